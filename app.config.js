@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs';
+
+const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'));
+
+/**
+ * The build's settings come from the environment:
+ * APP_VARIANT  "development" makes a build that talks to the development host
+ * UPDATES_URL  where the television looks for new versions of its logic; without it, it keeps the one it was built with
+ * CHANNEL      whose versions it takes: production, staging, canary or development
+ */
+const { APP_VARIANT, CHANNEL = 'production', UPDATES_URL } = process.env;
+
+export default {
+  name: 'Quenvaris TV',
+  slug: 'quenvaris-tv',
+  version,
+  platforms: ['android', 'web'],
+  orientation: 'default',
+  userInterfaceStyle: 'dark',
+  icon: './assets/icon.png',
+  android: {
+    package: 'com.quenvaris.tv',
+    // Tokens lie in private files: they must not travel into a cloud backup.
+    allowBackup: false,
+  },
+  web: { bundler: 'metro', output: 'single', favicon: './assets/favicon.png' },
+  runtimeVersion: { policy: 'appVersion' },
+  updates: UPDATES_URL
+    ? { url: UPDATES_URL, requestHeaders: { 'expo-channel-name': CHANNEL } }
+    : { enabled: false },
+  extra: { APP_VARIANT },
+};

@@ -1,0 +1,60 @@
+import reactHooks from 'eslint-plugin-react-hooks';
+import tseslint from 'typescript-eslint';
+
+/** The layers of src/, the lowest first. A file may import from its own layer and from lower ones. */
+const LAYERS = ['lib', 'platform', 'services', 'stores', 'hooks', 'components', 'screens'];
+
+/** Only the device layer knows which device it is; everything else asks it. */
+const DEVICE_MODULES = ['expo', 'expo-*', '@react-native-async-storage/*', '@react-native-community/*'];
+
+function layerRule(layer) {
+  const higher = LAYERS.slice(LAYERS.indexOf(layer) + 1);
+  const patterns = [];
+  if (higher.length > 0) {
+    patterns.push({
+      // Every layer may write to the log, but for the one that the log itself stands on.
+      regex: `/(${higher.join('|').replace('services', layer === 'platform' ? '$&' : 'services(?!/logging)')})/`,
+      message: 'Imports go down only.',
+    });
+  }
+  if (layer !== 'platform') patterns.push({ group: DEVICE_MODULES, message: 'Ask src/platform/ instead.' });
+  return {
+    files: [`src/${layer}/**/*.{ts,tsx}`],
+    ignores: ['**/*.test.{ts,tsx}'],
+    rules: { 'no-restricted-imports': ['error', { patterns }] },
+  };
+}
+
+export default tseslint.config(
+  { ignores: ['node_modules/', 'dist/', '.expo/', '.simulator/', 'coverage/'] },
+  ...tseslint.configs.recommended,
+  {
+    files: ['**/*.{ts,tsx}'],
+    extends: [...tseslint.configs.recommendedTypeCheckedOnly],
+    languageOptions: { parserOptions: { projectService: true } },
+    rules: {
+      '@typescript-eslint/consistent-type-imports': 'error',
+      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/require-await': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      '@typescript-eslint/switch-exhaustiveness-check': 'error',
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+    },
+  },
+  // The bundler loads its settings as CommonJS.
+  { files: ['**/*.cjs'], rules: { '@typescript-eslint/no-require-imports': 'off' } },
+  { files: ['**/*.{ts,tsx}'], ...reactHooks.configs.flat.recommended },
+  ...LAYERS.map(layerRule),
+  {
+    // Slices and handlers are closures: none of them uses `this`, and the stores hand them out one by one.
+    files: ['src/stores/**/*.ts'],
+    rules: { '@typescript-eslint/unbound-method': 'off' },
+  },
+  {
+    files: ['src/**/*.{ts,tsx}'],
+    ignores: ['src/platform/**', '**/*.test.{ts,tsx}'],
+    rules: {
+      'no-restricted-globals': ['error', 'window', 'document', 'localStorage', 'fetch', 'WebSocket'],
+    },
+  },
+);

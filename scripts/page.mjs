@@ -1,0 +1,47 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+
+import { giveUp, root, run } from './setup.mjs';
+
+export const pageFolder = path.join(root, 'dist', 'web');
+
+/** What the page is made of. Tests don't change it. */
+function sourceHash() {
+  const hash = createHash('sha256');
+  const files = ['package-lock.json', 'package.json', 'app.config.js', 'metro.config.cjs'];
+  for (const folder of ['src', 'assets']) {
+    for (const file of readdirSync(path.join(root, folder), { recursive: true, withFileTypes: true })) {
+      if (file.isFile() && !file.name.includes('.test.')) {
+        files.push(path.relative(root, path.join(file.parentPath ?? file.path, file.name)));
+      }
+    }
+  }
+  for (const file of files.sort()) {
+    hash
+      .update(file)
+      .update('\0')
+      .update(readFileSync(path.join(root, file)));
+  }
+  return hash.digest('hex');
+}
+
+/** Builds the player's page for a browser, unless the one that is there is made of the same source. */
+export function buildPage() {
+  const stamp = path.join(pageFolder, 'source-hash');
+  const hash = sourceHash();
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === hash) return;
+  console.log('Building the page...');
+  if (exportBundle('web', pageFolder) !== 0) giveUp('The page could not be built: the reason stands above.');
+  writeFileSync(stamp, hash);
+}
+
+/** Has the bundler write a platform's bundle into a folder; gives its exit code. */
+export function exportBundle(platform, folder) {
+  return run('expo', ['export', '--platform', platform, '--output-dir', folder], {
+    APP_VARIANT: process.env.APP_VARIANT ?? (platform === 'web' ? 'development' : ''),
+    CI: '1',
+    EXPO_NO_TELEMETRY: '1',
+    EXPO_OFFLINE: '1',
+  });
+}
