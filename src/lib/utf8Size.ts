@@ -1,0 +1,3 @@
+const encoder = new TextEncoder();
+
+export const utf8Size = (text: string) => encoder.encode(text).length;
