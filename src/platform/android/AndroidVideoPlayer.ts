@@ -1,0 +1,106 @@
+import { createVideoPlayer } from 'expo-video';
+
+import { NamedEvents } from '../NamedEvents';
+import type { VideoEvents, VideoPlayer, VideoPlayers, VideoStatus } from '../players';
+import { answerOf } from './answerOf';
+
+type Options = NonNullable<Parameters<VideoPlayers['create']>[0]>;
+
+export class AndroidVideoPlayer implements VideoPlayer {
+  /** For the view that shows it. */
+  readonly native;
+  private readonly events = new NamedEvents<VideoEvents>();
+
+  constructor({ source, buffering, mixWithOthers = false }: Options) {
+    this.native = createVideoPlayer(source ?? null);
+    this.native.timeUpdateEventInterval = 0;
+    if (mixWithOthers) this.native.audioMixingMode = 'mixWithOthers';
+    if (buffering) {
+      this.native.bufferOptions = {
+        preferredForwardBufferDuration: buffering.forwardSeconds,
+        minBufferForPlayback: buffering.minSecondsBeforePlayback,
+        maxBufferBytes: buffering.maxBytes,
+        prioritizeTimeOverSizeThreshold: false,
+      };
+    }
+    this.native.addListener('playToEnd', () => this.tell('end', undefined));
+    this.native.addListener('playingChange', ({ isPlaying }) => this.tell('playing', { isPlaying }));
+    this.native.addListener('statusChange', ({ status, error }) =>
+      this.tell('status', { status, ...(error && { error }) }),
+    );
+    this.native.addListener('sourceLoad', ({ duration, availableVideoTracks }) =>
+      this.tell('sourceLoaded', { duration, videoTracks: availableVideoTracks }),
+    );
+  }
+
+  /** The platform carries replacements out in the order of the calls, so the newest wins. */
+  replace(source: string | null): Promise<void> {
+    return answerOf('replace', this.native.replaceAsync(source));
+  }
+
+  play(): void {
+    this.native.play();
+  }
+
+  pause(): void {
+    this.native.pause();
+  }
+
+  release(): void {
+    this.events.clear();
+    this.native.release();
+  }
+
+  get position(): number {
+    return this.native.currentTime;
+  }
+  set position(seconds: number) {
+    this.native.currentTime = seconds;
+  }
+
+  get loop(): boolean {
+    return this.native.loop;
+  }
+  set loop(loop: boolean) {
+    this.native.loop = loop;
+  }
+
+  get volume(): number {
+    return this.native.volume;
+  }
+  set volume(volume: number) {
+    this.native.volume = volume;
+  }
+
+  get muted(): boolean {
+    return this.native.muted;
+  }
+  set muted(muted: boolean) {
+    this.native.muted = muted;
+  }
+
+  get duration(): number {
+    return this.native.duration;
+  }
+
+  get status(): VideoStatus {
+    return this.native.status;
+  }
+
+  get isPlaying(): boolean {
+    return this.native.playing;
+  }
+
+  on<E extends keyof VideoEvents>(event: E, listener: (payload: VideoEvents[E]) => void): () => void {
+    return this.events.on(event, listener);
+  }
+
+  /** Never inside the call that causes the event. */
+  private tell<E extends keyof VideoEvents>(event: E, payload: VideoEvents[E]): void {
+    queueMicrotask(() => this.events.emit(event, payload));
+  }
+}
+
+export const androidVideoPlayers: VideoPlayers = {
+  create: (options = {}) => new AndroidVideoPlayer(options),
+};

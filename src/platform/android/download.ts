@@ -1,0 +1,106 @@
+import { randomUUID } from 'expo-crypto';
+import { DownloadTask, File } from 'expo-file-system';
+import * as FileSystem from 'expo-file-system/legacy';
+
+import { errorText } from '../../lib/errorText';
+import {
+  DOWNLOAD_IDLE_TIMEOUT_MS,
+  idleTimeoutError,
+  type DownloadRequest,
+  type DownloadResult,
+} from '../files';
+
+interface Transfer {
+  finished: Promise<DownloadResult>;
+  cancel(): void;
+}
+
+type Progress = (written: number, total: number) => void;
+
+/** Ends a transfer of the platform's that stands still or isn't wanted any more. */
+export function download(request: DownloadRequest): Promise<DownloadResult> {
+  const { idleTimeoutMs = DOWNLOAD_IDLE_TIMEOUT_MS, signal, onProgress } = request;
+  return new Promise((resolve, reject) => {
+    const giveUp = (error: Error) => {
+      reject(error);
+      transfer.cancel();
+    };
+    const startTimer = () => setTimeout(() => giveUp(idleTimeoutError(idleTimeoutMs)), idleTimeoutMs);
+    const abort = () => giveUp(new Error('Download aborted'));
+    let timer = startTimer();
+
+    const start = request.resume ? continueFile : replaceFile;
+    const transfer = start(request, (written, total) => {
+      clearTimeout(timer);
+      timer = startTimer();
+      onProgress?.(written, total < 0 ? null : total);
+    });
+    signal?.addEventListener('abort', abort);
+    if (signal?.aborted) abort();
+    transfer.finished.then(resolve, reject).finally(() => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', abort);
+    });
+  });
+}
+
+/** On the disk of the targets, so that a complete file takes its place in one step. */
+const TRANSFERS = `${FileSystem.cacheDirectory}transfers/`;
+let cleaning: Promise<void> | undefined;
+
+/** What an earlier run left there only takes space. The system may have emptied the whole cache since. */
+async function prepareTransfers(): Promise<void> {
+  await (cleaning ??= FileSystem.deleteAsync(TRANSFERS, { idempotent: true }).catch(() => undefined));
+  await FileSystem.makeDirectoryAsync(TRANSFERS, { intermediates: true });
+}
+
+/** Receives into a file of its own, which takes the target's place when it is complete. */
+function replaceFile({ url, to, headers = {} }: DownloadRequest, onProgress: Progress): Transfer {
+  const temporary = TRANSFERS + randomUUID();
+  const task = FileSystem.createDownloadResumable(url, temporary, { headers }, (progress) =>
+    onProgress(progress.totalBytesWritten, progress.totalBytesExpectedToWrite),
+  );
+  const receive = async (): Promise<DownloadResult> => {
+    await prepareTransfers();
+    try {
+      const result = await task.downloadAsync();
+      if (!result) throw new Error('Download aborted');
+      if (result.status >= 200 && result.status < 300) await FileSystem.moveAsync({ from: temporary, to });
+      return { status: result.status, headers: lowerCaseNames(result.headers) };
+    } finally {
+      await FileSystem.deleteAsync(temporary, { idempotent: true });
+    }
+  };
+  return { finished: receive(), cancel: () => void task.cancelAsync() };
+}
+
+/** Receives into the target itself, from where it ends. */
+function continueFile({ url, to, headers = {} }: DownloadRequest, onProgress: Progress): Transfer {
+  const target = new File(to);
+  const options = {
+    headers,
+    onProgress: ({ bytesWritten, totalBytes }: { bytesWritten: number; totalBytes: number }) =>
+      onProgress(bytesWritten, totalBytes),
+  };
+  const held = target.exists ? target.size : 0;
+  const task =
+    held > 0
+      ? DownloadTask.fromSavable({ url, fileUri: to, isDirectory: false, resumeData: String(held) }, options)
+      : new DownloadTask(url, target, options);
+  const receive = async (): Promise<DownloadResult> => {
+    try {
+      await (held > 0 ? task.resumeAsync() : task.downloadAsync());
+      // The platform keeps to itself which success it was, and the headers.
+      return { status: 200, headers: {} };
+    } catch (error) {
+      const status = /\bHTTP (\d{3})\b/.exec(errorText(error))?.[1];
+      if (status === undefined) throw error;
+      return { status: Number(status), headers: {} };
+    }
+  };
+  return { finished: receive(), cancel: () => task.cancel() };
+}
+
+function lowerCaseNames(headers: Readonly<Record<string, string>>): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+}

@@ -1,0 +1,42 @@
+import { Image } from 'expo-image';
+
+import type { Device } from '../index';
+import { createHttpTransport, openWebSocket } from '../webTransport';
+import { androidVideoPlayers } from './AndroidVideoPlayer';
+import { answerOf } from './answerOf';
+import { androidFiles } from './files';
+import { androidKeyValueStore, androidSecureStore } from './stores';
+import {
+  androidApplicationState,
+  androidBuild,
+  androidDigests,
+  androidDisplay,
+  androidHardware,
+  androidNetwork,
+  androidRandom,
+  androidServices,
+} from './system';
+import { androidUpdater } from './updater';
+
+export const androidDevice: Device = {
+  storage: androidKeyValueStore,
+  secureStorage: androidSecureStore,
+  files: androidFiles,
+  digests: androidDigests,
+  random: androidRandom,
+  http: createHttpTransport(),
+  openSocket: openWebSocket,
+  network: androidNetwork,
+  applicationState: androidApplicationState,
+  updater: androidUpdater,
+  build: androidBuild,
+  hardware: androidHardware,
+  display: androidDisplay,
+  nativeServices: androidServices,
+  videoPlayers: androidVideoPlayers,
+  images: {
+    clearMemoryCache: async () => {
+      await answerOf('clearMemoryCache', Image.clearMemoryCache());
+    },
+  },
+};

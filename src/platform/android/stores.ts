@@ -1,0 +1,26 @@
+import AsyncStorage from '@react-native-async-storage/async-storage';
+import * as SecureStorage from 'expo-secure-store';
+
+import type { KeyValueStore, SecureStore } from '../storage';
+import { answerOf } from './answerOf';
+import { secureKey } from './secureKey';
+
+export const androidKeyValueStore: KeyValueStore = {
+  get: (key) => answerOf('getItem', AsyncStorage.getItem(key)),
+  set: (key, value) => answerOf('setItem', AsyncStorage.setItem(key, value)),
+  remove: (key) => answerOf('removeItem', AsyncStorage.removeItem(key)),
+  keys: async () => [...(await answerOf('getAllKeys', AsyncStorage.getAllKeys()))],
+  async getMany(keys) {
+    const entries = await answerOf('multiGet', AsyncStorage.multiGet(keys));
+    return new Map(entries.flatMap(([key, value]) => (value === null ? [] : [[key, value]])));
+  },
+  setMany: (entries) => answerOf('multiSet', AsyncStorage.multiSet([...entries])),
+  removeMany: (keys) => answerOf('multiRemove', AsyncStorage.multiRemove(keys)),
+};
+
+export const androidSecureStore: SecureStore = {
+  isAvailable: () => answerOf('isAvailable', SecureStorage.isAvailableAsync()),
+  get: (key) => answerOf('getSecret', SecureStorage.getItemAsync(secureKey(key))),
+  set: (key, value) => answerOf('setSecret', SecureStorage.setItemAsync(secureKey(key), value)),
+  delete: (key) => answerOf('deleteSecret', SecureStorage.deleteItemAsync(secureKey(key))),
+};

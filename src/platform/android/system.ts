@@ -1,0 +1,114 @@
+import NetInfo, { NetInfoStateType, type NetInfoState } from '@react-native-community/netinfo';
+import * as Application from 'expo-application';
+import Constants from 'expo-constants';
+import { CryptoDigestAlgorithm, digestStringAsync, getRandomBytes } from 'expo-crypto';
+import * as Hardware from 'expo-device';
+import { AppState, DeviceEventEmitter, Dimensions, NativeModules, Platform } from 'react-native';
+
+import type { ApplicationState } from '../application';
+import type { Digests, RandomSource } from '../crypto';
+import type { BuildFacts, DeviceKind, Display, HardwareFacts } from '../hardware';
+import type { NativeServices, NativeServiceTable } from '../nativeServices';
+import type { Network, NetworkReading } from '../network';
+import { answerOf } from './answerOf';
+
+const ALGORITHMS = {
+  MD5: CryptoDigestAlgorithm.MD5,
+  'SHA-1': CryptoDigestAlgorithm.SHA1,
+  'SHA-256': CryptoDigestAlgorithm.SHA256,
+} as const;
+
+const KINDS: Readonly<Record<Hardware.DeviceType, DeviceKind>> = {
+  [Hardware.DeviceType.UNKNOWN]: 'unknown',
+  [Hardware.DeviceType.PHONE]: 'phone',
+  [Hardware.DeviceType.TABLET]: 'tablet',
+  [Hardware.DeviceType.DESKTOP]: 'desktop',
+  [Hardware.DeviceType.TV]: 'tv',
+};
+
+const NETWORKS: Partial<Record<NetInfoStateType, NetworkReading['type']>> = {
+  [NetInfoStateType.wifi]: 'wifi',
+  [NetInfoStateType.ethernet]: 'ethernet',
+  [NetInfoStateType.cellular]: 'cellular',
+  [NetInfoStateType.none]: 'none',
+};
+
+export const androidDigests: Digests = {
+  available: true,
+  hex: (algorithm, text) => answerOf('digest', digestStringAsync(ALGORITHMS[algorithm], text)),
+};
+
+export const androidRandom: RandomSource = { bytes: getRandomBytes };
+
+export const androidNetwork: Network = {
+  read: async () => toReading(await answerOf('network', NetInfo.fetch())),
+  subscribe: (listener) => NetInfo.addEventListener((state) => listener(toReading(state))),
+};
+
+export const androidApplicationState: ApplicationState = {
+  get current() {
+    return AppState.currentState;
+  },
+  subscribe(listener) {
+    const subscription = AppState.addEventListener('change', listener);
+    return () => subscription.remove();
+  },
+};
+
+export const androidDisplay: Display = {
+  size: () => Dimensions.get('window'),
+  subscribe(listener) {
+    const subscription = Dimensions.addEventListener('change', ({ window }) => listener(window));
+    return () => subscription.remove();
+  },
+};
+
+export const androidBuild: BuildFacts = {
+  variant: textOrNull(Constants.expoConfig?.extra?.['APP_VARIANT']),
+  logicVersion: Constants.expoConfig?.version ?? null,
+  nativeVersion: Application.nativeApplicationVersion,
+  nativeBuild: Application.nativeBuildVersion,
+};
+
+export const androidHardware: HardwareFacts = {
+  isTelevision: Platform.isTV,
+  brand: Hardware.brand,
+  model: Hardware.modelName,
+  osVersion: Hardware.osVersion,
+  osBuildFingerprint: Hardware.osBuildFingerprint,
+  osBuildId: Hardware.osBuildId,
+  osInternalBuildId: Hardware.osInternalBuildId,
+  kind: Hardware.deviceType === null ? null : KINDS[Hardware.deviceType],
+  name: Hardware.deviceName,
+  totalMemory: Hardware.totalMemory,
+  androidId: Application.getAndroidId,
+  installedAt: () => answerOf('installedAt', Application.getInstallationTimeAsync()),
+  uptime: () => answerOf('uptime', Hardware.getUptimeAsync()),
+};
+
+const services: Partial<NativeServiceTable> = NativeModules;
+
+export const androidServices: NativeServices = {
+  find: (name) => services[name] ?? null,
+  on(event, listener) {
+    const subscription = DeviceEventEmitter.addListener(event, listener);
+    return () => subscription.remove();
+  },
+};
+
+function toReading({ type, isConnected, isInternetReachable, details }: NetInfoState): NetworkReading {
+  const known: Partial<Record<string, unknown>> = { ...details };
+  const { cellularGeneration, strength, ipAddress } = known;
+  return {
+    isConnected: isConnected ?? false,
+    isInternetReachable,
+    type: NETWORKS[type] ?? 'other',
+    ...(typeof cellularGeneration === 'string' && { cellularGeneration }),
+    ...(typeof strength === 'number' && { strength }),
+    ...(typeof ipAddress === 'string' && { ipAddress }),
+  };
+}
+
+function textOrNull(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}

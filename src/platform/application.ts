@@ -1,0 +1,61 @@
+/** "active", "background", "inactive", or whatever else the system says. */
+export type ApplicationStateName = string;
+
+export interface ApplicationState {
+  readonly current: ApplicationStateName;
+  subscribe(listener: (state: ApplicationStateName) => void): () => void;
+}
+
+export interface GlobalErrors {
+  /** The handler takes the place of the one before, which it is given to call in turn. */
+  handleUncaught(handler: (error: unknown, isFatal: boolean, previous: () => void) => void): void;
+  onUnhandledRejection(listener: (reason: unknown) => void): () => void;
+}
+
+export interface KeepAwake {
+  acquire(tag: string): Promise<void>;
+  release(tag: string): Promise<void>;
+}
+
+/** The system's own splash picture. */
+export interface Splash {
+  hold(): Promise<void>;
+  hide(): Promise<void>;
+}
+
+export type PermissionAnswer = 'granted' | 'denied' | 'never_ask_again';
+
+export interface PermissionRationale {
+  title: string;
+  message: string;
+  buttonPositive: string;
+  buttonNegative: string;
+  buttonNeutral: string;
+}
+
+export interface Permissions {
+  hasFineLocation(): Promise<boolean>;
+  requestFineLocation(rationale: PermissionRationale): Promise<PermissionAnswer>;
+}
+
+/** Leaving the application for a screen of the system. */
+export interface Intents {
+  /** Null where the device isn't an Android one. */
+  readonly androidApiLevel: number | null;
+  openApplication(packageId: string): void;
+  startActivity(
+    action: string,
+    options?: { flags?: number; packageName?: string; category?: string },
+  ): Promise<void>;
+  sendIntent(action: string): Promise<void>;
+  openOwnSettings(): Promise<void>;
+}
+
+/** One event for each press of the remote control. */
+export type RemoteKey = 'up' | 'down' | 'left' | 'right' | 'select' | 'playPause' | 'menu' | (string & {});
+
+export interface RemoteControl {
+  subscribe(listener: (key: RemoteKey) => void): () => void;
+  /** The newest listener is asked first; the first one that returns true consumes the press. */
+  onBack(listener: () => boolean): () => void;
+}

@@ -1,0 +1,56 @@
+import type { Device } from '../index';
+import { createHttpTransport } from '../webTransport';
+import { pageAddress } from './addresses';
+import { browserVideoPlayers } from './BrowserVideoPlayer';
+import { DeviceChannel } from './DeviceChannel';
+import {
+  openPageSocket,
+  ownSocketAddress,
+  pageApplicationState,
+  pageDigests,
+  pageDisplay,
+  pageNetwork,
+  pageRandom,
+  pageUpdater,
+} from './page';
+import type { DeviceFacts } from './protocol';
+import { remoteFiles } from './remoteFiles';
+import { remoteKeyValueStore, remoteSecureStore } from './remoteStores';
+import { openWebSocket } from '../webTransport';
+import { browserServices } from './services';
+
+export const browserDevice = createBrowserDevice(readFacts());
+
+/** The television that a page plays, together with the simulator's device process. */
+function createBrowserDevice(facts: DeviceFacts): Device {
+  const channel = new DeviceChannel(() => openWebSocket(ownSocketAddress('/device')));
+  const { androidId, installedAt, startedAt, ...hardware } = facts.hardware;
+  return {
+    storage: remoteKeyValueStore(channel),
+    secureStorage: remoteSecureStore(channel),
+    files: remoteFiles(channel, facts),
+    digests: pageDigests(channel),
+    random: pageRandom,
+    http: createHttpTransport(pageAddress),
+    openSocket: openPageSocket,
+    network: pageNetwork,
+    applicationState: pageApplicationState,
+    updater: pageUpdater(facts),
+    build: facts.build,
+    hardware: {
+      ...hardware,
+      androidId: () => androidId,
+      installedAt: async () => new Date(installedAt),
+      uptime: async () => Date.now() - Date.parse(startedAt),
+    },
+    display: pageDisplay,
+    nativeServices: browserServices(channel),
+    videoPlayers: browserVideoPlayers,
+    images: { clearMemoryCache: async () => undefined },
+  };
+}
+
+function readFacts(): DeviceFacts {
+  if (!globalThis.simulatedDevice) throw new Error('This page has no television: start it with "npm start"');
+  return globalThis.simulatedDevice;
+}

@@ -1,0 +1,84 @@
+import type { ApplicationState } from '../application';
+import type { Digests, RandomSource } from '../crypto';
+import type { Display } from '../hardware';
+import type { Network, NetworkReading } from '../network';
+import type { SocketOpener } from '../transport';
+import type { Updater } from '../updater';
+import { openWebSocket } from '../webTransport';
+import { standInPath } from './addresses';
+import type { DeviceChannel } from './DeviceChannel';
+import type { DeviceFacts } from './protocol';
+
+/** What the page itself can tell and do. */
+
+export const pageNetwork: Network = {
+  read: async () => readNetwork(),
+  subscribe: (listener) => onWindow(['online', 'offline'], () => listener(readNetwork())),
+};
+
+export const pageApplicationState: ApplicationState = {
+  get current() {
+    return document.visibilityState === 'visible' ? 'active' : 'background';
+  },
+  subscribe(listener) {
+    const tell = () => listener(pageApplicationState.current);
+    document.addEventListener('visibilitychange', tell);
+    return () => document.removeEventListener('visibilitychange', tell);
+  },
+};
+
+export const pageDisplay: Display = {
+  size: () => ({ width: window.innerWidth, height: window.innerHeight }),
+  subscribe: (listener) => onWindow(['resize'], () => listener(pageDisplay.size())),
+};
+
+export const pageRandom: RandomSource = {
+  bytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
+};
+
+export function pageDigests(channel: DeviceChannel): Digests {
+  return {
+    available: true,
+    async hex(algorithm, text) {
+      if (algorithm === 'MD5') return channel.call('md5', text);
+      const digest = await crypto.subtle.digest(algorithm, new TextEncoder().encode(text));
+      return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+    },
+  };
+}
+
+/** The page is always the newest logic: there is nothing to update to, and a reload is the page's. */
+export function pageUpdater({ channel, runtimeVersion }: DeviceFacts): Updater {
+  return {
+    isEnabled: false,
+    isEmbeddedLaunch: true,
+    channel,
+    runtimeVersion,
+    updateId: null,
+    manifest: null,
+    pending: { isAvailable: false, isPending: false },
+    check: async () => ({ isAvailable: false }),
+    fetch: async () => ({ isNew: false }),
+    reload: async () => location.reload(),
+    subscribe: () => () => undefined,
+  };
+}
+
+export const openPageSocket: SocketOpener = (address) => {
+  const path = standInPath(address);
+  return openWebSocket(path === null ? address : ownSocketAddress(path));
+};
+
+export function ownSocketAddress(path: string): string {
+  return new URL(path, location.origin.replace(/^http/, 'ws')).href;
+}
+
+function readNetwork(): NetworkReading {
+  const isConnected = navigator.onLine;
+  return { isConnected, isInternetReachable: isConnected, type: isConnected ? 'ethernet' : 'none' };
+}
+
+function onWindow(events: readonly string[], listener: () => void): () => void {
+  events.forEach((event) => window.addEventListener(event, listener));
+  return () => events.forEach((event) => window.removeEventListener(event, listener));
+}

@@ -1,0 +1,49 @@
+import type { NativeServices, NativeServiceTable } from '../nativeServices';
+import type { DeviceChannel } from './DeviceChannel';
+import { PageKeys } from './PageKeys';
+import { pageScreenshot } from './pageScreenshot';
+
+/** The native services of the simulated television: keys and screenshots are the page's, the rest the device process's. */
+export function browserServices(channel: DeviceChannel): NativeServices {
+  const table: NativeServiceTable = {
+    TVKeyEventModule: new PageKeys((event) => channel.events.emit('onTVKeyEvent', event)),
+    PixelCopyScreenshot: pageScreenshot,
+    AppHeartbeat: {
+      beat: (at, isForeground) => channel.call('AppHeartbeat.beat', at, isForeground),
+      ensureWatchdogScheduled: () => channel.call('AppHeartbeat.ensureWatchdogScheduled'),
+      getMemoryInfo: () => channel.call('AppHeartbeat.getMemoryInfo'),
+      getPendingBootBeacons: () => channel.call('AppHeartbeat.getPendingBootBeacons'),
+      clearBootBeacons: () => channel.call('AppHeartbeat.clearBootBeacons'),
+    },
+    LocalUploadServer: {
+      start: () => channel.call('LocalUploadServer.start'),
+      stop: () => channel.call('LocalUploadServer.stop'),
+      resolveAuth: (...answer) => channel.call('LocalUploadServer.resolveAuth', ...answer),
+      setUploadAuthorized: (isAuthorized) =>
+        channel.call('LocalUploadServer.setUploadAuthorized', isAuthorized),
+      setPageHtml: (html) => channel.call('LocalUploadServer.setPageHtml', html),
+      setMaxUploadBytes: (bytes) => channel.call('LocalUploadServer.setMaxUploadBytes', bytes),
+    },
+    NativeUpdateModule: {
+      getInstallCapabilities: () => channel.call('NativeUpdateModule.getInstallCapabilities'),
+      installApk: (path, isSilent) => channel.call('NativeUpdateModule.installApk', path, isSilent),
+      getLastInstallResult: () => channel.call('NativeUpdateModule.getLastInstallResult'),
+      clearLastInstallResult: () => channel.call('NativeUpdateModule.clearLastInstallResult'),
+      getInstalledSignatureSha256: () => channel.call('NativeUpdateModule.getInstalledSignatureSha256'),
+    },
+    RemoteAdbModule: {
+      execShell: (command, timeoutMs) => channel.call('RemoteAdbModule.execShell', command, timeoutMs),
+    },
+    USBStorageModule: {
+      getConnectedUSBs: () => channel.call('USBStorageModule.getConnectedUSBs'),
+      listMediaFiles: (path) => channel.call('USBStorageModule.listMediaFiles', path),
+      checkPath: (path) => channel.call('USBStorageModule.checkPath', path),
+      checkStoragePermission: () => channel.call('USBStorageModule.checkStoragePermission'),
+      requestStoragePermission: () => channel.call('USBStorageModule.requestStoragePermission'),
+    },
+  };
+  return {
+    find: (name) => table[name],
+    on: (event, listener) => channel.events.on(event, listener),
+  };
+}

@@ -1,0 +1,1 @@
+export { androidDevice as current } from './android';

@@ -1,0 +1,1 @@
+export { browserDevice as current } from './browser';

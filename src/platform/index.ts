@@ -1,0 +1,48 @@
+import type { ApplicationState } from './application';
+import type { Digests, RandomSource } from './crypto';
+import { current } from './current';
+import type { Files } from './files';
+import type { BuildFacts, Display, HardwareFacts } from './hardware';
+import type { NativeServices } from './nativeServices';
+import type { Network } from './network';
+import type { Images, VideoPlayers } from './players';
+import type { KeyValueStore, SecureStore } from './storage';
+import type { HttpTransport, SocketOpener } from './transport';
+import type { Updater } from './updater';
+
+export type * from './application';
+export type * from './crypto';
+export * from './files';
+export type * from './hardware';
+export type * from './nativeServices';
+export type * from './network';
+export type * from './players';
+export type * from './storage';
+export * from './transport';
+export type * from './updater';
+
+/**
+ * Everything that the player asks of the device it runs on. Every asynchronous call settles.
+ * What no feature asks for yet has its interface beside this file, and joins when the first feature needs it.
+ */
+export interface Device {
+  readonly storage: KeyValueStore;
+  readonly secureStorage: SecureStore;
+  readonly files: Files;
+  readonly digests: Digests;
+  readonly random: RandomSource;
+  readonly http: HttpTransport;
+  readonly openSocket: SocketOpener;
+  readonly network: Network;
+  readonly applicationState: ApplicationState;
+  readonly updater: Updater;
+  readonly build: BuildFacts;
+  readonly hardware: HardwareFacts;
+  readonly display: Display;
+  readonly nativeServices: NativeServices;
+  readonly videoPlayers: VideoPlayers;
+  readonly images: Images;
+}
+
+/** The device this code runs on: a television, a browser page, or the memory of a unit test. */
+export const device: Device = current;

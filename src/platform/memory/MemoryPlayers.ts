@@ -1,0 +1,104 @@
+import { NamedEvents } from '../NamedEvents';
+import type { Images, VideoEvents, VideoPlayer, VideoPlayers, VideoStatus } from '../players';
+
+type Options = Parameters<VideoPlayers['create']>[0];
+
+/** A player that loads at once, and whose film a test moves along. */
+export class MemoryVideoPlayer implements VideoPlayer {
+  source: string | null = null;
+  isReleased = false;
+  position = 0;
+  loop = false;
+  volume = 1;
+  muted = false;
+  duration = 0;
+  status: VideoStatus = 'idle';
+  isPlaying = false;
+  /** False leaves new sources in status "loading" until the test calls `load` or `fail`. */
+  loadsAtOnce = true;
+  private readonly events = new NamedEvents<VideoEvents>();
+
+  constructor(readonly options: Options = {}) {
+    if (options.source !== undefined) void this.replace(options.source);
+  }
+
+  async replace(source: string | null): Promise<void> {
+    this.source = source;
+    this.position = 0;
+    this.duration = 0;
+    this.changeStatus(source === null ? 'idle' : 'loading');
+    queueMicrotask(() => {
+      if (this.loadsAtOnce && this.source === source && this.status === 'loading') this.load();
+    });
+  }
+
+  play(): void {
+    this.changePlaying(true);
+  }
+
+  pause(): void {
+    this.changePlaying(false);
+  }
+
+  release(): void {
+    this.isReleased = true;
+    this.events.clear();
+  }
+
+  on<E extends keyof VideoEvents>(event: E, listener: (payload: VideoEvents[E]) => void): () => void {
+    return this.events.on(event, listener);
+  }
+
+  load(duration = 10): void {
+    this.duration = duration;
+    this.emit('sourceLoaded', { duration, videoTracks: [{ isSupported: true }] });
+    this.changeStatus('readyToPlay');
+  }
+
+  fail(message: string): void {
+    this.status = 'error';
+    this.emit('status', { status: 'error', error: { message } });
+    this.changePlaying(false);
+  }
+
+  finish(): void {
+    this.position = this.loop ? 0 : this.duration;
+    this.emit('end', undefined);
+    if (!this.loop) this.changePlaying(false);
+  }
+
+  private changeStatus(status: VideoStatus): void {
+    if (this.status === status) return;
+    this.status = status;
+    this.emit('status', { status });
+  }
+
+  private changePlaying(isPlaying: boolean): void {
+    if (this.isPlaying === isPlaying) return;
+    this.isPlaying = isPlaying;
+    this.emit('playing', { isPlaying });
+  }
+
+  private emit<E extends keyof VideoEvents>(event: E, payload: VideoEvents[E]): void {
+    queueMicrotask(() => this.events.emit(event, payload));
+  }
+}
+
+export class MemoryVideoPlayers implements VideoPlayers {
+  /** Every player that was ever asked for, the oldest first. */
+  readonly created: MemoryVideoPlayer[] = [];
+
+  create(options?: Options): MemoryVideoPlayer {
+    const player = new MemoryVideoPlayer(options);
+    this.created.push(player);
+    return player;
+  }
+}
+
+export class MemoryImages implements Images {
+  clearings = 0;
+
+  async clearMemoryCache(): Promise<void> {
+    this.clearings += 1;
+  }
+}

@@ -1,0 +1,115 @@
+import { createHash, randomBytes } from 'node:crypto';
+
+import { Listeners } from '../../lib/Listeners';
+import type { ApplicationState } from '../application';
+import type { DigestAlgorithm, Digests, RandomSource } from '../crypto';
+import type { BuildFacts, Display, HardwareFacts, WindowSize } from '../hardware';
+import { NamedEvents } from '../NamedEvents';
+import type { NativeServiceEvents, NativeServices, NativeServiceTable } from '../nativeServices';
+import type { Network, NetworkReading } from '../network';
+import { uncaught } from '../uncaught';
+
+type Mutable<T> = { -readonly [Key in keyof T]: T[Key] };
+
+export class MemoryDigests implements Digests {
+  available = true;
+
+  async hex(algorithm: DigestAlgorithm, text: string): Promise<string> {
+    if (!this.available) throw new Error('This device has no digests');
+    return createHash(algorithm.replace('-', '')).update(text).digest('hex');
+  }
+}
+
+export class MemoryRandom implements RandomSource {
+  available = true;
+
+  bytes(count: number): Uint8Array {
+    if (!this.available) throw new Error('This device has no secure random source');
+    return new Uint8Array(randomBytes(count));
+  }
+}
+
+export class MemoryNetwork implements Network {
+  /** Set to make `read` reject. */
+  failure: Error | null = null;
+  private reading: NetworkReading = { isConnected: true, isInternetReachable: true, type: 'ethernet' };
+  private readonly listeners = new Listeners<[NetworkReading]>(uncaught);
+
+  async read(): Promise<NetworkReading> {
+    if (this.failure) throw this.failure;
+    return this.reading;
+  }
+
+  subscribe(listener: (reading: NetworkReading) => void): () => void {
+    return this.listeners.add(listener);
+  }
+
+  change(change: Partial<NetworkReading>): void {
+    this.reading = { ...this.reading, ...change };
+    this.listeners.tell(this.reading);
+  }
+}
+
+export class MemoryApplicationState implements ApplicationState {
+  current = 'active';
+  private readonly listeners = new Listeners<[string]>(uncaught);
+
+  subscribe(listener: (state: string) => void): () => void {
+    return this.listeners.add(listener);
+  }
+
+  change(state: string): void {
+    this.current = state;
+    this.listeners.tell(state);
+  }
+}
+
+export class MemoryDisplay implements Display {
+  private current: WindowSize = { width: 1920, height: 1080 };
+  private readonly listeners = new Listeners<[WindowSize]>(uncaught);
+
+  size(): WindowSize {
+    return this.current;
+  }
+
+  subscribe(listener: (size: WindowSize) => void): () => void {
+    return this.listeners.add(listener);
+  }
+
+  resize(size: WindowSize): void {
+    this.current = size;
+    this.listeners.tell(size);
+  }
+}
+
+export class MemoryNativeServices extends NamedEvents<NativeServiceEvents> implements NativeServices {
+  /** The application package has none until a test puts them here. */
+  readonly provided: Partial<NativeServiceTable> = {};
+
+  find<Name extends keyof NativeServiceTable>(name: Name): NativeServiceTable[Name] | null {
+    return this.provided[name] ?? null;
+  }
+}
+
+export const memoryBuild = (): Mutable<BuildFacts> => ({
+  variant: null,
+  logicVersion: '1.0.0',
+  nativeVersion: '1.0.0',
+  nativeBuild: '1',
+});
+
+export const memoryHardware = (): Mutable<HardwareFacts> => ({
+  isTelevision: true,
+  brand: 'Memory',
+  model: 'Test TV',
+  osVersion: '12',
+  osBuildFingerprint: 'memory/test/tv:12/1:user/release-keys',
+  osBuildId: 'TEST.1',
+  osInternalBuildId: '1',
+  kind: 'tv',
+  name: 'Test TV',
+  totalMemory: 1024 ** 3,
+  androidId: () => '0123456789abcdef',
+  installedAt: async () => new Date('2024-01-01T00:00:00Z'),
+  uptime: async () => 3_600_000,
+});

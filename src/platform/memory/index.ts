@@ -1,0 +1,122 @@
+import type { Device } from '../index';
+import type { BuildFacts, HardwareFacts } from '../hardware';
+import { MemoryDisk } from './MemoryDisk';
+import { MemoryFiles } from './MemoryFiles';
+import { MemoryKeyValueStore } from './MemoryKeyValueStore';
+import { MemoryImages, MemoryVideoPlayers } from './MemoryPlayers';
+import { MemorySecureStore } from './MemorySecureStore';
+import { MemoryServer } from './MemoryServer';
+import { MemorySockets } from './MemorySockets';
+import {
+  memoryBuild,
+  memoryHardware,
+  MemoryApplicationState,
+  MemoryDigests,
+  MemoryDisplay,
+  MemoryNativeServices,
+  MemoryNetwork,
+  MemoryRandom,
+} from './MemorySystem';
+import { MemoryUpdater } from './MemoryUpdater';
+import { Power } from './Power';
+
+export interface MemoryDeviceOptions {
+  build?: Partial<BuildFacts>;
+  hardware?: Partial<HardwareFacts>;
+  /** What an earlier device left behind. */
+  contents?: Contents;
+}
+
+interface Contents {
+  storage: ReadonlyMap<string, string>;
+  secureStorage: ReadonlyMap<string, string>;
+  disk: MemoryDisk;
+}
+
+/**
+ * A television in memory, exact and immediate, for unit tests. What a test can do to it:
+ *
+ *     device.storage.fail('set')                 every `set` rejects; also on secureStorage and files, with
+ *                                                { only: 'key or path', times: 1, error: 'text' }
+ *     device.storage.hang('get')                 never answers; `heal()` takes back every fail and hang
+ *     device.storage.entries                     the Map behind it, to look into or to damage
+ *     device.secureStorage.isPresent = false     no secure store;  device.digests.available = false: no digests
+ *     device.files.put(path, content)            a file behind the player's back;  fillDisk(): ENOSPC from now on
+ *     device.server.answer(url, { body: {…} })   answers `http` and downloads; also a pattern and a function of the
+ *                                                request; hang(url), isReachable = false, requests
+ *     device.sockets.newest.accept()             then receive(data), sent, fail(), end(code, reason)
+ *     device.network.change({ isConnected: false });  device.applicationState.change('background')
+ *     device.nativeServices.provided.AppHeartbeat = {…};  device.nativeServices.emit(event, payload)
+ *     device.build.variant = 'development'       build, hardware and updater facts are plain fields
+ *     device.videoPlayers.created[0].finish()    also fail(message), load(duration)
+ *     device.restart()                           a new device on what this one has stored
+ *     await device.losePower(2, () => work())    does the work until the power goes during its third write (with
+ *                                                { halve: true } half of a file's text is written); gives the
+ *                                                restarted device
+ *
+ * The device that a module takes by default in a test is `current` of `platform/current`; `reset()` empties
+ * its stores, heals them, and forgets answers and sockets.
+ */
+export class MemoryDevice implements Device {
+  private readonly power = new Power();
+  readonly server = new MemoryServer();
+  readonly sockets = new MemorySockets();
+
+  readonly storage: MemoryKeyValueStore;
+  readonly secureStorage: MemorySecureStore;
+  readonly files: MemoryFiles;
+  readonly digests = new MemoryDigests();
+  readonly random = new MemoryRandom();
+  readonly http = this.server.send;
+  readonly openSocket = this.sockets.open;
+  readonly network = new MemoryNetwork();
+  readonly applicationState = new MemoryApplicationState();
+  readonly updater = new MemoryUpdater();
+  readonly build = memoryBuild();
+  readonly hardware = memoryHardware();
+  readonly display = new MemoryDisplay();
+  readonly nativeServices = new MemoryNativeServices();
+  readonly videoPlayers = new MemoryVideoPlayers();
+  readonly images = new MemoryImages();
+
+  constructor({ build, hardware, contents }: MemoryDeviceOptions = {}) {
+    Object.assign(this.build, build);
+    Object.assign(this.hardware, hardware);
+    this.storage = new MemoryKeyValueStore(this.power, new Map(contents?.storage));
+    this.secureStorage = new MemorySecureStore(this.power, new Map(contents?.secureStorage));
+    this.files = new MemoryFiles(this.power, this.server, new MemoryDisk(contents?.disk));
+  }
+
+  restart(): MemoryDevice {
+    return new MemoryDevice({
+      build: this.build,
+      hardware: this.hardware,
+      contents: {
+        storage: this.storage.entries,
+        secureStorage: this.secureStorage.entries,
+        disk: this.files.disk,
+      },
+    });
+  }
+
+  async losePower(
+    writesBefore: number,
+    work: () => unknown,
+    options: { halve?: boolean } = {},
+  ): Promise<MemoryDevice> {
+    this.power.failAfter(writesBefore, options);
+    await Promise.race([work(), this.power.outage]);
+    this.power.cut();
+    return this.restart();
+  }
+
+  reset(): void {
+    this.storage.empty();
+    this.secureStorage.empty();
+    this.files.empty();
+    this.server.reset();
+    this.sockets.reset();
+  }
+}
+
+export const createMemoryDevice = (options?: MemoryDeviceOptions) => new MemoryDevice(options);

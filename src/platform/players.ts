@@ -1,0 +1,76 @@
+export interface VideoBuffering {
+  forwardSeconds: number;
+  minSecondsBeforePlayback: number;
+  maxBytes: number;
+}
+
+export type VideoStatus = 'idle' | 'loading' | 'readyToPlay' | 'error';
+
+export interface VideoTrack {
+  isSupported: boolean;
+}
+
+export interface VideoEvents {
+  end: undefined;
+  /** An error's message keeps the platform's own decoder names, such as "mediacodec". */
+  status: { status: VideoStatus; error?: { message: string } };
+  playing: { isPlaying: boolean };
+  sourceLoaded: { duration: number; videoTracks: readonly VideoTrack[] };
+}
+
+/**
+ * A video player. Its events arrive after the call that caused them has returned, and when sources are replaced
+ * quickly the newest one wins.
+ */
+export interface VideoPlayer {
+  /** Replacing by null frees the hardware decoder. */
+  replace(source: string | null): Promise<void>;
+  play(): void;
+  pause(): void;
+  release(): void;
+  /** In seconds. */
+  position: number;
+  loop: boolean;
+  /** 0 to 1. */
+  volume: number;
+  muted: boolean;
+  readonly duration: number;
+  readonly status: VideoStatus;
+  readonly isPlaying: boolean;
+  on<E extends keyof VideoEvents>(event: E, listener: (payload: VideoEvents[E]) => void): () => void;
+}
+
+export interface VideoPlayers {
+  create(options?: { source?: string; buffering?: VideoBuffering; mixWithOthers?: boolean }): VideoPlayer;
+}
+
+export interface AudioPlayer {
+  replace(source: string): void;
+  play(): void;
+  pause(): void;
+  seekToStart?(): Promise<void>;
+  release(): void;
+  /** 0 to 1. */
+  volume: number;
+  readonly isPlaying: boolean;
+  /** In seconds. */
+  readonly duration: number;
+  readonly position: number;
+  onFinished(listener: () => void): () => void;
+}
+
+export interface AudioPlayers {
+  /** Plays in silent mode and in the background, mixes with other sounds and ducks them. Set once. */
+  prepare(): Promise<void>;
+  create(source: string): AudioPlayer;
+}
+
+export interface Images {
+  clearMemoryCache(): Promise<void>;
+}
+
+/** Still pictures out of local videos; missing on devices that can't make them. */
+export interface VideoFrames {
+  /** The address of a JPEG, or null when the video has no such frame. */
+  frame(file: string, atMs: number, quality: number): Promise<string | null>;
+}

@@ -1,0 +1,20 @@
+import { VideoView as NativeView } from 'expo-video';
+
+import { AndroidVideoPlayer } from '../android/AndroidVideoPlayer';
+import type { VideoViewProps } from './props';
+
+export function VideoView({ player, style }: VideoViewProps) {
+  return (
+    <NativeView
+      player={player instanceof AndroidVideoPlayer ? player.native : null}
+      style={style}
+      contentFit="contain"
+      // The other kind of surface can't be turned, faded or drawn over.
+      surfaceType="textureView"
+      nativeControls={false}
+      fullscreenOptions={{ enable: false }}
+      allowsPictureInPicture={false}
+      showsTimecodes={false}
+    />
+  );
+}
