@@ -1,0 +1,56 @@
+import type { DeviceFacts, DeviceMessage } from '../../src/platform/browser/protocol';
+import { DeviceConnection } from './DeviceConnection';
+import { DeviceFolder } from './DeviceFolder';
+import { EntryFolder } from './EntryFolder';
+import { readFacts } from './facts';
+import { UsbSticks } from './native/UsbSticks';
+import { createOperations, type Operations } from './operations';
+
+export interface DeviceProcessOptions {
+  /** The television's whole disk. */
+  folder: string;
+  /** Where a download really goes: the service's public addresses are played on this machine. */
+  resolveHost?: (address: string) => string;
+}
+
+/** The part of the simulated television that a browser can't play itself. */
+export class DeviceProcess {
+  readonly facts: DeviceFacts;
+  readonly folder: DeviceFolder;
+  private readonly usb: UsbSticks;
+  private readonly operations: Operations;
+
+  constructor({ folder, resolveHost = (address) => address }: DeviceProcessOptions) {
+    this.folder = new DeviceFolder(folder);
+    const system = new EntryFolder(this.folder, 'system');
+    this.facts = readFacts(system);
+    this.usb = new UsbSticks(this.folder);
+    this.operations = createOperations({
+      device: this.folder,
+      system,
+      facts: this.facts,
+      usb: this.usb,
+      resolveHost,
+    });
+  }
+
+  /** Takes a page's messages and sends it answers and events until it is closed. */
+  connect(send: (message: DeviceMessage) => void): {
+    handle(message: unknown): Promise<void>;
+    close(): void;
+  } {
+    const connection = new DeviceConnection(this.operations, send);
+    const stopEvents = this.usb.subscribe((event, payload) => send({ event, payload }));
+    return {
+      handle: (message) => connection.handle(message),
+      close: () => {
+        stopEvents();
+        connection.close();
+      },
+    };
+  }
+
+  close(): void {
+    this.usb.close();
+  }
+}

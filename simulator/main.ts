@@ -1,0 +1,72 @@
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+
+import { errorText } from '../src/lib/errorText';
+import { startSimulator, type SimulatorOptions } from './server';
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+
+const HELP = `Plays a television and its service for the player in a browser.
+
+  --port NUMBER    where the page is served (8420; 0 takes a free one)
+  --folder FOLDER  the television's disk (.simulator)
+  --page FOLDER    the player, built for a browser (dist/web)
+  --help           this text`;
+
+/** Ends with one sentence that says what is wrong. */
+function giveUp(sentence: string, exitCode: 1 | 2): never {
+  console.error(sentence);
+  process.exit(exitCode);
+}
+
+function readOptions(): SimulatorOptions {
+  const { values } = readArguments();
+  if (values.help) {
+    console.log(HELP);
+    process.exit(0);
+  }
+  const port = Number(values.port);
+  if (!/^\d+$/.test(values.port) || port > 65_535) giveUp(`'${values.port}' is no port: use 0 to 65535.`, 2);
+  return { port, folder: path.resolve(values.folder), pageFolder: path.resolve(values.page) };
+}
+
+function readArguments() {
+  try {
+    return parseArgs({
+      options: {
+        port: { type: 'string', default: '8420' },
+        folder: { type: 'string', default: path.join(root, '.simulator') },
+        page: { type: 'string', default: path.join(root, 'dist', 'web') },
+        help: { type: 'boolean', default: false },
+      },
+    });
+  } catch (error) {
+    // The rest of the text explains how to escape a dash.
+    return giveUp(`${errorText(error).split('. ')[0]}. See --help.`, 2);
+  }
+}
+
+const options = readOptions();
+if (!existsSync(path.join(options.pageFolder, 'index.html'))) {
+  giveUp(`The player's page is missing in ${options.pageFolder}: 'npm start' builds it.`, 1);
+}
+const simulator = await startSimulator(options).catch((error: unknown) => {
+  const isTaken = error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
+  const reason = isTaken
+    ? `Port ${options.port} is taken: stop what uses it, or choose another with --port.`
+    : `The simulator could not start: ${errorText(error)}`;
+  return giveUp(reason, 1);
+});
+
+console.log(`
+  Player      ${simulator.address}
+  Dashboard   ${simulator.address}dashboard
+
+The television's disk is ${options.folder}
+Stop with Ctrl-C.`);
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void simulator.close().then(() => process.exit(0)));
+}

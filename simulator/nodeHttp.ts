@@ -1,0 +1,34 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
+const LOCAL_NAMES = ['127.0.0.1', 'localhost', '[::1]'];
+
+/**
+ * Whether a request comes from this machine's own pages or programs. Any web page can make a browser send requests
+ * here, also under a name of its own that leads here; the browser then says so in "Origin" or in "Host".
+ */
+export function isLocal({ headers }: IncomingMessage): boolean {
+  const address = `http://${headers.host}`;
+  if (!URL.canParse(address) || !LOCAL_NAMES.includes(new URL(address).hostname)) return false;
+  return headers.origin === undefined || headers.origin === address;
+}
+
+export async function toRequest(incoming: IncomingMessage): Promise<Request> {
+  const { method = 'GET', url = '/', headers } = incoming;
+  const chunks: Buffer[] = [];
+  for await (const chunk of incoming) chunks.push(chunk as Buffer);
+  const hasBody = !['GET', 'HEAD'].includes(method);
+  return new Request(`http://${headers.host}${url}`, {
+    method,
+    headers: Object.entries(headers).map(([name, value]) => [name, String(value)] as [string, string]),
+    ...(hasBody && { body: Buffer.concat(chunks) }),
+  });
+}
+
+export async function reply(response: Response, outgoing: ServerResponse): Promise<void> {
+  const body = Buffer.from(await response.arrayBuffer());
+  outgoing.writeHead(response.status, {
+    ...Object.fromEntries(response.headers),
+    'content-length': body.length,
+  });
+  outgoing.end(body);
+}

@@ -1,0 +1,108 @@
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import type { Duplex } from 'node:stream';
+
+import { WebSocketServer, type WebSocket } from 'ws';
+
+import { DeviceProcess, deviceUpgrade, factsScript, serveDeviceFile, standInPath } from './device';
+import { isLocal, reply, toRequest } from './nodeHttp';
+import { servePage } from './servePage';
+import { failure } from './service/answers';
+import { answerDashboard } from './service/dashboard/answerDashboard';
+import { ConnectionRefused, StandIn } from './service/StandIn';
+
+export interface SimulatorOptions {
+  /** 0 takes a free one. */
+  port: number;
+  /** The television's disk. */
+  folder: string;
+  /** The player, built for a browser. */
+  pageFolder: string;
+}
+
+export interface Simulator {
+  /** Where the player's page is, ending in "/". */
+  readonly address: string;
+  readonly standIn: StandIn;
+  close(): Promise<void>;
+}
+
+/** A television and a service, reachable from this machine only. */
+export async function startSimulator({ port, folder, pageFolder }: SimulatorOptions): Promise<Simulator> {
+  // First of all: a second simulator must fail here, before it touches the television of the first.
+  const server = createServer();
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+
+  const standIn = new StandIn();
+  const device = new DeviceProcess({
+    folder,
+    resolveHost: (url) => new URL(standInPath(url) ?? url, address).href,
+  });
+
+  const answer = (request: Request): Response | Promise<Response> => {
+    const { pathname } = new URL(request.url);
+    if (pathname.startsWith('/host/')) return standIn.handleHttp(toPublicRequest(request));
+    if (pathname.startsWith('/files/')) return serveDeviceFile(device, request);
+    if (/^\/dashboard(\/|$)/.test(pathname)) return answerDashboard(standIn, request);
+    return servePage(pageFolder, factsScript(device.facts), request);
+  };
+
+  server.on('request', (incoming, outgoing) => {
+    const work = isLocal(incoming) ? toRequest(incoming).then(answer) : Promise.resolve(failure(403));
+    work
+      .then((response) => reply(response, outgoing))
+      .catch((error: unknown) => {
+        if (!(error instanceof ConnectionRefused)) console.error(error);
+        incoming.socket.destroy();
+      });
+  });
+
+  const openDevice = deviceUpgrade(device);
+  const sockets = new WebSocketServer({ noServer: true });
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    // A page that goes away takes its connections with it.
+    socket.on('error', () => undefined);
+    const isForService = /^\/host\/[^/]+\/ws$/.test(request.url ?? '');
+    if (isLocal(request) && request.url === '/device') openDevice(request, socket, head);
+    else if (isLocal(request) && isForService && !standIn.refusesConnections) {
+      sockets.handleUpgrade(request, socket, head, (screen) => converse(standIn, screen));
+    } else socket.destroy();
+  });
+
+  // Closing the server alone would wait for the pages to go.
+  const connections = new Set<Socket>();
+  server.on('connection', (socket) => {
+    connections.add(socket);
+    socket.on('close', () => connections.delete(socket));
+  });
+
+  const close = () =>
+    new Promise<void>((resolve) => {
+      device.close();
+      server.close(() => resolve());
+      for (const socket of connections) socket.destroy();
+    });
+  return { address, standIn, close };
+}
+
+/** The request as the player addressed it: `/host/NAME/PATH` stands for `https://NAME/PATH`. */
+function toPublicRequest(request: Request): Request {
+  const { pathname, search } = new URL(request.url);
+  return new Request(`https://${pathname.slice('/host/'.length)}${search}`, request);
+}
+
+function converse(standIn: StandIn, screen: WebSocket): void {
+  const conversation = standIn.connect({
+    send: (text) => screen.send(text),
+    close: (code, reason) => screen.close(code, reason),
+    drop: () => screen.terminate(),
+  });
+  screen.on('message', (data: Buffer) => conversation.receive(data.toString('utf8')));
+  screen.on('close', () => conversation.end());
+  // A close event follows every error.
+  screen.on('error', () => undefined);
+}

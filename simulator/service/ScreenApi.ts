@@ -1,0 +1,142 @@
+import * as v from 'valibot';
+
+import { decodedPath, failure, json, readJson } from './answers';
+import { fileResponse } from './fileResponse';
+import { sampleFile, sampleLayout, samplePlaylist, samplePriceTable } from './samples';
+import type { Screen, Screens } from './Screens';
+
+/** What a screen has reported over HTTP. */
+export interface Report {
+  path: string;
+  /** Null for what an unpaired screen sends. */
+  tvId: string | null;
+  body: unknown;
+}
+
+type Answer = (request: Request) => Response | Promise<Response>;
+
+const KEPT_REPORTS = 50;
+const PAIRING_RESULT = '/api/auth/tv/pairing-result/';
+const UNPAIRED_LOGS = '/api/metrics/tv/unpaired/logs/batch';
+const REPORTS = new Set([
+  '/api/metrics/play/batch',
+  '/api/metrics/device/snapshot',
+  '/api/metrics/health-events/batch',
+  '/api/metrics/system-events/batch',
+  '/api/metrics/tv/logs/batch',
+]);
+
+const RefreshSchema = v.object({ refresh_token: v.string(), tv_id: v.string() });
+const RecoverySchema = v.looseObject({ brand: v.string(), model: v.string(), platform_id: v.string() });
+const BatchSchema = v.looseObject({
+  events: v.optional(v.array(v.unknown()), []),
+  logs: v.optional(v.array(v.unknown()), []),
+});
+
+/** The requests that a screen makes of its server. */
+export class ScreenApi {
+  /** The newest last. */
+  readonly reports: Report[] = [];
+
+  private readonly routes = new Map<string, Answer>([
+    ['GET /api/server/time', () => this.serverTime()],
+    ['POST /api/auth/tv/refresh-token', (request) => this.refreshToken(request)],
+    ['POST /api/auth/tv/recover-by-device', (request) => this.recoverByDevice(request)],
+    ['GET /api/media', this.forOwner((screen) => json(200, playlistAnswer(screen)))],
+    ['GET /api/tvs/tv/price-table', this.forOwner((screen) => json(200, samplePriceTable(screen.tvId)))],
+    ['GET /api/tvs/tv/editor/layout', this.forOwner((screen) => json(200, layoutAnswer(screen)))],
+  ]);
+
+  constructor(
+    private readonly screens: Screens,
+    private readonly now: () => number,
+  ) {}
+
+  answer(request: Request): Response | Promise<Response> {
+    const path = decodedPath(request);
+    if (path === null) return failure(400);
+    const route = this.routes.get(`${request.method} ${path}`);
+    if (route) return route(request);
+    if (request.method === 'POST' && (REPORTS.has(path) || path === UNPAIRED_LOGS)) {
+      return this.takeReport(path, request);
+    }
+    if (request.method === 'GET' && path.startsWith(PAIRING_RESULT)) {
+      return this.pairingResult(path.slice(PAIRING_RESULT.length));
+    }
+    const file = path.startsWith('/media/') ? sampleFile(path.slice('/media/'.length)) : null;
+    return file ? fileResponse(path, file, request) : failure(404);
+  }
+
+  private serverTime(): Response {
+    const now = this.now();
+    return json(200, { serverTimeUtc: new Date(now).toISOString(), timestamp: now, timezone: 'UTC' });
+  }
+
+  private async refreshToken(request: Request): Promise<Response> {
+    const body = v.safeParse(RefreshSchema, await readJson(request));
+    if (!body.success) return failure(422, v.flatten(body.issues));
+    const tokens = this.screens.refresh(body.output.refresh_token, body.output.tv_id);
+    return tokens ? json(200, tokens) : failure(401, 'Invalid refresh token');
+  }
+
+  private async recoverByDevice(request: Request): Promise<Response> {
+    const body = v.safeParse(RecoverySchema, await readJson(request));
+    if (!body.success) return failure(422, v.flatten(body.issues));
+    const tokens = this.screens.recover(body.output);
+    return tokens ? json(200, tokens) : failure(404, 'No earlier pairing of this device');
+  }
+
+  private pairingResult(tvId: string): Response {
+    const screen = this.screens.find(tvId);
+    if (screen?.pairing?.result) return json(200, { success: true, paired: true, ...screen.pairing.result });
+    if (screen?.code && screen.code.expiresAt >= this.now())
+      return json(200, { success: true, paired: false });
+    if (screen?.pairing) return json(410, { reason: 'already_paired' });
+    return json(410, { reason: 'orphan_no_active_code', message: 'No active code: re-register this TV' });
+  }
+
+  private async takeReport(path: string, request: Request): Promise<Response> {
+    const owner = path === UNPAIRED_LOGS ? null : this.owner(request);
+    if (owner instanceof Response) return owner;
+    const body = v.safeParse(BatchSchema, await readJson(request));
+    if (!body.success) return failure(422, v.flatten(body.issues));
+    this.reports.push({ path, tvId: owner?.tvId ?? null, body: body.output });
+    if (this.reports.length > KEPT_REPORTS) this.reports.shift();
+    const { events, logs } = body.output;
+    return json(200, { success: true, queued: events.length, total: events.length, stored: logs.length });
+  }
+
+  private forOwner(answer: (screen: Screen) => Response): Answer {
+    return (request) => {
+      const owner = this.owner(request);
+      return owner instanceof Response ? owner : answer(owner);
+    };
+  }
+
+  /** The screen whose token came with the request, or what to tell a stranger. */
+  private owner(request: Request): Screen | Response {
+    const token = /^Bearer (.+)$/.exec(request.headers.get('authorization') ?? '')?.[1];
+    if (!token) return failure(401, 'Not authenticated');
+    const identity = this.screens.identify(token);
+    switch (identity.kind) {
+      case 'accepted':
+        return identity.screen;
+      case 'removed':
+        return failure(410, { unpaired: true, reason: 'tv_unpaired' });
+      case 'expired':
+        return failure(401, 'Token expired');
+      case 'refused':
+        return failure(401, 'Invalid token');
+    }
+  }
+}
+
+function playlistAnswer(screen: Screen) {
+  const media = screen.hasPlaylist ? samplePlaylist() : [];
+  const page = { hasMore: false, limit: 100, media, page: 1, total: media.length };
+  return { success: true, scope: 'tv_playlist', data: page, total: media.length };
+}
+
+function layoutAnswer(screen: Screen) {
+  return { tvId: screen.tvId, activePresetId: null, schemaData: sampleLayout(), updatedAt: null };
+}

@@ -1,0 +1,145 @@
+import { failure } from './answers';
+import { HEALTHY, type Conditions } from './conditions';
+import { Conversation, type ConversationHost, type Peer } from './Conversation';
+import type { Message } from './Message';
+import { Notebook, type Direction } from './Notebook';
+import { pairingMessage } from './pairingMessages';
+import { samplePlaylist } from './samples';
+import { ScreenApi } from './ScreenApi';
+import { Screens, type Screen } from './Screens';
+
+/** After these a screen belongs to nobody, whether they come as a message or as the reason of a close. */
+const REMOVALS = new Set([
+  'tv_unpaired',
+  'tv_remove_request',
+  'tv_deleted_by_owner',
+  'tv_deleted_remotely',
+  'tv_ownership_changed',
+  'tv_id_cloned_device',
+]);
+
+/** Nobody listens. */
+export class ConnectionRefused extends Error {
+  override readonly message = 'Network request failed';
+}
+
+/**
+ * A server for the player on a developer's machine and in tests. It keeps the real conversation, in memory.
+ *
+ *     standIn.pair('123456')                    what the owner does at the dashboard; also `remove`, `sendPlaylist`
+ *     standIn.send(tvId, { type, data })        any message, to every connection of the screen
+ *     standIn.conditions.delayMs = 5000         lasting trouble: see Conditions; `recover()` ends all of it
+ *     standIn.close(4429, 'too_many', tvId)     sudden trouble: also `drop`, `flood`, `expireAccessToken`;
+ *                                               without a TV id it strikes every connection, as a restart does
+ */
+export class StandIn implements ConversationHost {
+  readonly conditions: Conditions = { ...HEALTHY };
+  readonly screens: Screens;
+  readonly notebook: Notebook;
+  readonly api: ScreenApi;
+  private readonly conversations = new Set<Conversation>();
+
+  constructor(readonly now: () => number = () => Date.now()) {
+    this.screens = new Screens(this.conditions, now);
+    this.notebook = new Notebook(now);
+    this.api = new ScreenApi(this.screens, now);
+  }
+
+  /** Rejects with ConnectionRefused, or never settles, when the conditions say so. */
+  async handleHttp(request: Request): Promise<Response> {
+    const { reachability, delayMs, throttleS, failWith } = this.conditions;
+    if (reachability === 'refuse') throw new ConnectionRefused();
+    if (reachability === 'silent') return new Promise(() => undefined);
+    if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
+    if (throttleS !== null) return failure(429, 'Too many requests', { 'retry-after': String(throttleS) });
+    if (failWith !== null) return failure(failWith);
+    return this.api.answer(request);
+  }
+
+  get refusesConnections(): boolean {
+    return this.conditions.reachability === 'refuse';
+  }
+
+  /** A socket has opened; the caller hands on what the screen says, and tells when the socket has closed. */
+  connect(peer: Peer): Conversation {
+    const conversation = new Conversation(this, peer);
+    this.conversations.add(conversation);
+    const { throttleS } = this.conditions;
+    if (throttleS !== null) {
+      conversation.send({ type: 'error', code: 'RAPID_RECONNECT_THROTTLED', retry_after_s: throttleS });
+      conversation.close(4429, 'rapid_reconnect');
+    }
+    return conversation;
+  }
+
+  heard(conversation: Conversation, direction: Direction, message: Message): void {
+    this.notebook.add(conversation.screen?.tvId ?? null, direction, message);
+  }
+
+  ended(conversation: Conversation): void {
+    this.conversations.delete(conversation);
+  }
+
+  /** The open connections of a screen, or of everybody. */
+  connections(tvId?: string): Conversation[] {
+    return [...this.conversations].filter((each) => tvId === undefined || each.screen?.tvId === tvId);
+  }
+
+  /** The owner types the code that a screen shows. Null when no screen shows it any more. */
+  pair(code: string, name?: string): Screen | null {
+    const screen = this.screens.pair(code, name);
+    if (!screen?.pairing?.result) return null;
+    const message = pairingMessage(this.conditions.pairingRoad, screen.pairing.result);
+    if (message) this.connections(screen.tvId).forEach((each) => each.announcePairing(message));
+    return screen;
+  }
+
+  remove(tvId: string): boolean {
+    return this.send(tvId, { type: 'tv_unpaired', data: { reason: 'removed_by_owner' } });
+  }
+
+  /** Changes what the screen plays, and tells it so. */
+  sendPlaylist(tvId: string, { isEmpty = false } = {}): boolean {
+    const screen = this.screens.find(tvId);
+    if (screen) screen.hasPlaylist = !isEmpty;
+    const medias = isEmpty ? [] : samplePlaylist();
+    return this.send(tvId, { type: 'medias_updated', data: { medias, syncId: `sync_${this.now()}` } });
+  }
+
+  /** False when the screen isn't connected: nothing is kept for later. */
+  send(tvId: string, message: Message): boolean {
+    const connections = this.connections(tvId);
+    const { data } = message;
+    const addressed = data && typeof data === 'object' ? { ...message, data: { tvId, ...data } } : message;
+    connections.forEach((each) => each.send(addressed));
+    if (REMOVALS.has(message.type)) this.screens.remove(tvId);
+    return connections.length > 0;
+  }
+
+  close(code: number, reason = '', tvId?: string): void {
+    for (const connection of this.connections(tvId)) {
+      if (code === 4001 && REMOVALS.has(reason) && connection.screen) {
+        this.screens.remove(connection.screen.tvId);
+      }
+      connection.close(code, reason);
+    }
+  }
+
+  drop(tvId?: string): void {
+    this.connections(tvId).forEach((each) => each.drop());
+  }
+
+  /** Messages without a meaning for the screen, as fast as told. */
+  flood(perSecond: number, seconds: number, tvId?: string): void {
+    this.connections(tvId).forEach((each) => each.flood(perSecond, seconds));
+  }
+
+  /** From now on the screen's access token counts as expired, whatever it says itself. */
+  expireAccessToken(tvId: string): void {
+    this.screens.expireAccessToken(tvId);
+  }
+
+  recover(): void {
+    Object.assign(this.conditions, HEALTHY);
+  }
+}

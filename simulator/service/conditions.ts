@@ -1,0 +1,45 @@
+/** How a finished pairing reaches the screen. `polling`: no message at all, so that the screen must ask for it. */
+export const PAIRING_ROADS = [
+  'tv_code_authenticate',
+  'tv_pairing_token',
+  'tv_paired',
+  'confirmation',
+  'polling',
+] as const;
+
+export type PairingRoad = (typeof PAIRING_ROADS)[number];
+
+/** `refuse`: as if nobody listened. `silent`: connections open, and nothing is ever said on them. */
+export const REACHABILITIES = ['normal', 'refuse', 'silent'] as const;
+
+/** How the stand-in behaves until it is told otherwise, good or bad. */
+export interface Conditions {
+  reachability: (typeof REACHABILITIES)[number];
+  /** Every answer and message leaves this much later. */
+  delayMs: number;
+  /** Answers every request with this status; null answers honestly. */
+  failWith: number | null;
+  /** Sends requests and new connections away for this long; null lets them in. */
+  throttleS: number | null;
+  pairingRoad: PairingRoad;
+  /** Takes every access token for invalid, fresh ones too. */
+  refusesAccessTokens: boolean;
+  refusesRefreshTokens: boolean;
+  /** Lifetimes of the tokens issued from now on. */
+  accessTokenS: number;
+  refreshTokenS: number;
+}
+
+const DAY_S = 86_400;
+
+export const HEALTHY: Readonly<Conditions> = {
+  reachability: 'normal',
+  delayMs: 0,
+  failWith: null,
+  throttleS: null,
+  pairingRoad: 'tv_code_authenticate',
+  refusesAccessTokens: false,
+  refusesRefreshTokens: false,
+  accessTokenS: 7 * DAY_S,
+  refreshTokenS: 30 * DAY_S,
+};
