@@ -1,0 +1,175 @@
+import { errorText } from '../../../lib/errorText';
+import { utf8Size } from '../../../lib/utf8Size';
+import { getLogger } from '../../logging/getLogger';
+import { MAX_BACKUP_SIZE, MAX_BACKUPS, STORAGE_KEYS } from '../persistenceConstants';
+import { isMigrationFlag } from '../secure/SecureStorageAdapter';
+import { devicePlaces, type StoragePlaces } from '../storagePlaces';
+import { StorageRoute } from '../StorageRoute';
+
+export type BackupType = 'TV_DATA' | 'TV_COMPLETE_STATE' | 'TV_DATA_MANUAL' | 'TV_COMPLETE_STATE_MANUAL';
+
+export interface BackupEntry {
+  key: string;
+  /** The time in the key. */
+  timestamp: string;
+  /** In characters. */
+  size: number;
+  type: string;
+}
+
+const PREFIX = STORAGE_KEYS.TV_BACKUP_PREFIX;
+
+const log = getLogger('persistence-service');
+
+/**
+ * The texts that records had before they were overwritten, each under a key that names its type and time. They lie
+ * in the persistent store, since a secure store can't list its keys. A failing backup never stops a save.
+ */
+export class KeyBackups {
+  private readonly storage;
+  private readonly route;
+
+  constructor(places: StoragePlaces = devicePlaces) {
+    this.storage = places.storage;
+    this.route = new StorageRoute(places);
+  }
+
+  async createBackup(type: BackupType, text: string): Promise<void> {
+    const size = utf8Size(text);
+    if (size > MAX_BACKUP_SIZE) {
+      log.warn('Backup muito grande detectado', { type, size, limit: MAX_BACKUP_SIZE });
+      return;
+    }
+    try {
+      const key = await this.freeKey(type);
+      await this.storage.set(key, text);
+      await this.cleanupOldBackups(type);
+      log.debug('Backup criado', { backup: key });
+    } catch (error) {
+      log.error('Erro ao criar backup', { type, error: errorText(error) });
+    }
+  }
+
+  /** The newest backup of the type that reads as JSON. */
+  async restoreFromBackup(type: BackupType): Promise<unknown> {
+    try {
+      for (const key of await this.newestFirst(type)) {
+        const text = await this.storage.get(key);
+        if (!text) continue;
+        try {
+          const value: unknown = JSON.parse(text);
+          log.info('Dados recuperados do backup', { backup: key });
+          return value;
+        } catch (error) {
+          log.warn('Backup corrompido', { backup: key, error: errorText(error) });
+        }
+      }
+      log.warn('Nenhum backup válido encontrado', { type });
+    } catch (error) {
+      log.error('Erro ao recuperar backup', { type, error: errorText(error) });
+    }
+    return null;
+  }
+
+  /** Saves what is stored now, on demand; gives the types that it saved. */
+  async createManualBackup(): Promise<BackupType[]> {
+    log.info('Criando backup manual');
+    try {
+      const texts = new Map<BackupType, string | null>([
+        ['TV_DATA_MANUAL', await this.route.getStorageItem(STORAGE_KEYS.TV_DATA)],
+        ['TV_COMPLETE_STATE_MANUAL', await this.storage.get(STORAGE_KEYS.TV_COMPLETE_STATE)],
+      ]);
+      const types: BackupType[] = [];
+      for (const [type, text] of texts) {
+        if (!text) continue;
+        await this.createBackup(type, text);
+        types.push(type);
+      }
+      log.info('Backup manual criado', { types });
+      return types;
+    } catch (error) {
+      log.error('Erro ao criar backup manual', { error: errorText(error) });
+      throw error;
+    }
+  }
+
+  /** Newest first. */
+  async listBackups(): Promise<BackupEntry[]> {
+    try {
+      const keys = (await this.keys()).filter((key) => !isMigrationFlag(key));
+      const texts = await this.storage.getMany(keys);
+      const entries = keys.flatMap((key) => {
+        const text = texts.get(key);
+        return text ? [entryOf(key, text)] : [];
+      });
+      return entries.sort((a, b) => (a.timestamp < b.timestamp ? 1 : -1));
+    } catch (error) {
+      log.error('Erro ao listar backups', { error: errorText(error) });
+      return [];
+    }
+  }
+
+  /** Removes all backups, also those that were listed earlier and have since left the persistent store. */
+  async clearAllBackups(listed: readonly string[] = []): Promise<number> {
+    log.info('Removendo todos os backups');
+    try {
+      const keys = [...new Set([...listed, ...(await this.keys())])];
+      if (keys.length > 0) await this.route.multiRemoveStorage(keys);
+      log.info('Removidos backups', { count: keys.length });
+      return keys.length;
+    } catch (error) {
+      log.error('Erro ao remover backups', { error: errorText(error) });
+      throw error;
+    }
+  }
+
+  /** Removes the backups whose type, or what follows the prefix, begins so. */
+  async removeBackupsOf(types: readonly string[]): Promise<number> {
+    const keys = (await this.keys()).filter((key) =>
+      types.some((type) => key.startsWith(`${PREFIX}${type}_`)),
+    );
+    if (keys.length > 0) await this.route.multiRemoveStorage(keys);
+    return keys.length;
+  }
+
+  /** Everything under the prefix, the flags of the secure storage included. */
+  async keys(): Promise<string[]> {
+    return (await this.storage.keys()).filter((key) => key.startsWith(PREFIX));
+  }
+
+  private async newestFirst(type: BackupType): Promise<string[]> {
+    const keys = (await this.keys()).filter(
+      (key) => key.startsWith(`${PREFIX}${type}_`) && !isMigrationFlag(key),
+    );
+    return keys.sort().reverse();
+  }
+
+  /** Two saves within one millisecond must not share a backup. */
+  private async freeKey(type: BackupType): Promise<string> {
+    for (let time = Date.now(); ; time += 1) {
+      const key = `${PREFIX}${type}_${new Date(time).toISOString().replace(/[:.]/g, '-')}`;
+      if ((await this.storage.get(key)) === null) return key;
+    }
+  }
+
+  private async cleanupOldBackups(type: BackupType): Promise<void> {
+    try {
+      const surplus = (await this.newestFirst(type)).slice(MAX_BACKUPS);
+      if (surplus.length === 0) return;
+      await this.storage.removeMany(surplus);
+      log.debug('Backups removidos por quantidade', { removed: surplus.length, remaining: MAX_BACKUPS });
+    } catch (error) {
+      log.error('Erro ao limpar backups', { type, error: errorText(error) });
+    }
+  }
+}
+
+function entryOf(key: string, text: string): BackupEntry {
+  const end = key.lastIndexOf('_');
+  return {
+    key,
+    timestamp: key.slice(end + 1),
+    size: text.length,
+    type: key.slice(PREFIX.length, end),
+  };
+}

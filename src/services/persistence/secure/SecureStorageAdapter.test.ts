@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { createMemoryDevice, type MemoryDevice } from '../../../platform/memory';
+import { SecureStorageAdapter } from './SecureStorageAdapter';
+
+const KEY = '@quenvaris:tv_persistent_id';
+
+let device: MemoryDevice;
+let adapter: SecureStorageAdapter;
+
+function start(on: MemoryDevice): void {
+  device = on;
+  adapter = new SecureStorageAdapter(on);
+}
+
+const plain = (key = KEY) => device.storage.entries.get(key);
+const secure = (key = KEY) => device.secureStorage.entries.get(key);
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  start(createMemoryDevice());
+});
+afterEach(() => void vi.useRealTimers());
+
+it.each([
+  { name: '2048 bytes', value: 'é'.repeat(1024), isSecure: true },
+  { name: '2049 bytes', value: `${'é'.repeat(1024)}x`, isSecure: false },
+])('keeps a value of $name in the secure store: $isSecure', async ({ value, isSecure }) => {
+  await adapter.setItem(KEY, 'before');
+  await adapter.setItem(KEY, value);
+  expect([plain(), secure()]).toEqual(isSecure ? [undefined, value] : [value, undefined]);
+  expect(await adapter.getItem(KEY)).toBe(value);
+});
+
+it('copies a plain value into the secure store once', async () => {
+  device.storage.entries.set(KEY, 'a');
+  device.secureStorage.fail('set', { times: 1 });
+  expect(await adapter.getItem(KEY)).toBe('a');
+  expect([secure(), plain(`${KEY}:migrated`)]).toEqual([undefined, undefined]);
+
+  expect(await adapter.getItem(KEY)).toBe('a');
+  expect([plain(), secure(), plain(`${KEY}:migrated`)]).toEqual(['a', 'a', 'true']);
+
+  device.secureStorage.entries.clear();
+  expect(await adapter.getItem(KEY)).toBe('a');
+  expect(secure()).toBeUndefined();
+});
+
+describe('a failing secure store', () => {
+  it('rests longer after each failure, and is as good as new after a success', async () => {
+    const rests = async (seconds: number) => {
+      device.secureStorage.fail('set', { times: 1 });
+      await adapter.setItem(KEY, 'a');
+      vi.setSystemTime(Date.now() + seconds * 1000 - 1);
+      const isResting = !(await adapter.isSecureStoreAvailable());
+      vi.setSystemTime(Date.now() + 1);
+      return isResting && (await adapter.isSecureStoreAvailable());
+    };
+    for (const seconds of [10, 20, 40, 80, 160, 320, 640, 1280, 1800, 1800]) {
+      expect(await rests(seconds), `${seconds} s`).toBe(true);
+    }
+    await adapter.setItem(KEY, 'a');
+    expect(await rests(10)).toBe(true);
+  });
+
+  it('never hides a newer value with its older one', async () => {
+    await adapter.setItem(KEY, 'old');
+    device.secureStorage.fail('set');
+    device.secureStorage.fail('delete');
+    await adapter.setItem(KEY, 'new');
+    expect(secure()).toBe('old');
+
+    start(device.restart());
+    expect(await adapter.getItem(KEY)).toBe('new');
+    expect(secure()).not.toBe('old');
+
+    await adapter.setItem(KEY, 'newest');
+    start(device.restart());
+    expect(await adapter.getItem(KEY)).toBe('newest');
+  });
+
+  it('does not bring back what was removed while it rested', async () => {
+    await adapter.setItem(KEY, 'a');
+    device.secureStorage.fail('get', { times: 1 });
+    await expect(adapter.readItem(KEY)).rejects.toThrow('out of reach');
+
+    await adapter.removeItem(KEY);
+    expect(secure()).toBe('a');
+    expect(await adapter.readItem(KEY)).toBeNull();
+
+    start(device.restart());
+    expect(await adapter.getItem(KEY)).toBeNull();
+    expect(secure()).toBeUndefined();
+
+    await adapter.setItem(KEY, 'b');
+    start(device.restart());
+    expect(await adapter.getItem(KEY)).toBe('b');
+  });
+});
+
+it('reports a removal that leaves data behind, and does not read them', async () => {
+  await adapter.setItem(KEY, 'a');
+  vi.spyOn(device.secureStorage, 'delete').mockResolvedValue();
+  await expect(adapter.removeItem(KEY)).rejects.toThrow(
+    'Remoção incompleta para chave @quenvaris:tv_persis...: dados ainda presentes em secureStore',
+  );
+  expect(await adapter.getItem(KEY)).toBeNull();
+});
+
+it('does not undo a removal with a copy that was on its way', async () => {
+  device.storage.entries.set(KEY, 'a');
+  await Promise.all([adapter.getItem(KEY), adapter.removeItem(KEY)]);
+  expect([plain(), secure(), plain(`${KEY}:migrated`)]).toEqual([undefined, undefined, undefined]);
+});
+
+it('works on a device without a secure store', async () => {
+  device.secureStorage.isPresent = false;
+  await adapter.setItem(KEY, 'a');
+  expect(await adapter.getItem(KEY)).toBe('a');
+  expect(await adapter.getStorageType()).toBe('async');
+  await adapter.removeItem(KEY);
+  expect(await adapter.readItem(KEY)).toBeNull();
+});

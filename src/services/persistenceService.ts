@@ -1,0 +1,249 @@
+/** Stores, reads and clears what makes a screen itself: its login, its playlist and its price table. */
+import type { TVConfigMode } from '../constants/configModes';
+import { allDone } from '../lib/allDone';
+import { errorText } from '../lib/errorText';
+import { guarded } from '../lib/guarded';
+import { InTurn } from '../lib/InTurn';
+import { SingleFlight } from '../lib/SingleFlight';
+import { getLogger } from './logging/getLogger';
+import { AuthStore, type AuthReading } from './persistence/auth/AuthStore';
+import {
+  getChecksumCompatibilityInfo,
+  type ChecksumCompatibilityInfo,
+} from './persistence/backups/checksumCompatibility';
+import { runDiagnostics, type PersistenceDiagnostics } from './persistence/backups/diagnostics';
+import { KeyBackups, type BackupEntry, type BackupType } from './persistence/backups/KeyBackups';
+import { STORAGE_KEYS } from './persistence/persistenceConstants';
+import { CompleteStateStore } from './persistence/playlist/CompleteStateStore';
+import { PriceTableStore } from './persistence/playlist/PriceTableStore';
+import type {
+  AuthRecord,
+  CompleteStateRecord,
+  MediaStateRecord,
+  PriceTableData,
+} from './persistence/records';
+import { devicePlaces, type StoragePlaces } from './persistence/storagePlaces';
+import { StorageRoute } from './persistence/StorageRoute';
+import { clearScreenLock } from './screenLock';
+
+export type { AuthReading } from './persistence/auth/AuthStore';
+export { STORAGE_KEYS } from './persistence/persistenceConstants';
+export type * from './persistence/records';
+
+const FAMILY = '@quenvaris:';
+/** The screen's identity outlives a factory reset. */
+const TV_ID = '@quenvaris:tv_persistent_id';
+
+const log = getLogger('persistence-service');
+
+/**
+ * Operations take turns in the order of their calls. So a read never sees half a change, the last playlist is the one
+ * that stays, and nothing that was read before a removal is written after it.
+ */
+export class PersistenceService {
+  private readonly route: StorageRoute;
+  private readonly backups: KeyBackups;
+  private readonly auth: AuthStore;
+  private readonly completeState: CompleteStateStore;
+  private readonly priceTable: PriceTableStore;
+  private readonly turns = new InTurn();
+  private readonly authReading = new SingleFlight<AuthReading>();
+
+  constructor(private readonly places: StoragePlaces = devicePlaces) {
+    this.route = new StorageRoute(places);
+    this.backups = new KeyBackups(places);
+    this.auth = new AuthStore(places, this.backups);
+    this.completeState = new CompleteStateStore(places, this.backups, {
+      save: this.auth.save,
+      get: this.readAuthNow,
+    });
+    this.priceTable = new PriceTableStore(places.storage);
+  }
+
+  /** Rejects when the record isn't valid, or when no place took it. */
+  saveAuthData(record: AuthRecord): Promise<void> {
+    return this.change(() => this.auth.save(record));
+  }
+
+  async getAuthToken(): Promise<string | null> {
+    const token = await guarded(log.error, 'Erro ao recuperar token de autenticação', () =>
+      this.route.getStorageItem(STORAGE_KEYS.TV_AUTH_TOKEN),
+    );
+    return token ?? null;
+  }
+
+  /** The login, expired or not: the token lifecycle renews it. Never rejects. */
+  async getAuthData(): Promise<AuthRecord | null> {
+    return recordOf(await this.readAuthData());
+  }
+
+  /** For those who must not take a storage that can't be read for an empty one. Never rejects. */
+  readAuthData(): Promise<AuthReading> {
+    return this.authReading.run(() => this.turns.run(() => this.auth.read()));
+  }
+
+  async hasValidAuthData(): Promise<boolean> {
+    return Boolean((await this.getAuthData())?.token);
+  }
+
+  /**
+   * Replaces the login by what `change` makes of it, with nothing in between: for those who must not write back what
+   * has been removed meanwhile. Null leaves it as it is. Tells whether there was a change.
+   */
+  updateAuthData(change: (stored: AuthReading) => AuthRecord | null): Promise<boolean> {
+    return this.change(async () => {
+      const record = change(await this.auth.read());
+      if (record) await this.auth.save(record);
+      return record !== null;
+    });
+  }
+
+  async updateToken(token: string): Promise<void> {
+    try {
+      await this.updateAuthData((stored) => {
+        const record = recordOf(stored);
+        if (!record) throw new Error('Nenhum dado de autenticação encontrado para atualizar');
+        return { ...record, token, authenticatedAt: new Date().toISOString() };
+      });
+    } catch (error) {
+      log.error('Erro ao atualizar token', { error: errorText(error) });
+      throw error;
+    }
+  }
+
+  /** Unpairing: the playlist and the price table stay. */
+  clearAuthData(): Promise<void> {
+    return this.change(async () => {
+      log.info('Removendo dados de autenticação salvos');
+      try {
+        await this.removeBackups('Removidos backups de auth', 'Erro ao remover backups de auth', [
+          'TV_DATA',
+          'TV_AUTH_TOKEN',
+        ]);
+        await allDone([this.auth.remove(), clearScreenLock(this.places.storage)]);
+        log.info('Dados de autenticação removidos com sucesso');
+      } catch (error) {
+        log.error('Erro ao remover dados de autenticação', { error: errorText(error) });
+        throw error;
+      }
+    });
+  }
+
+  /** Factory reset: everything but the screen's identity. */
+  clearAllData(): Promise<void> {
+    return this.change(async () => {
+      log.info('Limpando todos os dados do app');
+      try {
+        const keys = (await this.places.storage.keys()).filter(
+          (key) => key.startsWith(FAMILY) && key !== TV_ID,
+        );
+        await this.places.storage.removeMany(keys);
+        this.completeState.forget();
+        log.info('Dados removidos', { removed: keys });
+        await guarded(log.warn, 'Falha ao limpar SecureStorage', async () => {
+          await this.auth.remove();
+          log.info('Chaves sensíveis do SecureStorage removidas');
+        });
+        await guarded(log.warn, 'Falha ao limpar backups', () =>
+          this.backups.clearAllBackups(keys.filter((key) => key.startsWith(STORAGE_KEYS.TV_BACKUP_PREFIX))),
+        );
+      } catch (error) {
+        log.error('Erro ao limpar todos os dados', { error: errorText(error) });
+        throw error;
+      }
+    });
+  }
+
+  /** Rejects when one of them isn't valid, or can't be stored. */
+  saveCompleteState(auth: AuthRecord, mediaState: MediaStateRecord): Promise<void> {
+    return this.change(() => this.completeState.save(auth, mediaState));
+  }
+
+  /** The playlist with the login it was stored with, or the login alone. Never rejects. */
+  getCompleteState(): Promise<CompleteStateRecord | null> {
+    return this.turns.run(() => this.completeState.read());
+  }
+
+  /** Called at every change of the playlist or of the current item. */
+  updateMediaState(mediaState: MediaStateRecord): Promise<void> {
+    return this.turns.run(() => this.completeState.updateMediaState(mediaState));
+  }
+
+  /** The login and the playlist. */
+  clearCompleteState(): Promise<void> {
+    return this.change(async () => {
+      log.info('Removendo estado completo');
+      try {
+        await this.removeBackups('Removidos backups do estado completo', 'Erro ao remover backups', [
+          'TV_DATA',
+          'TV_AUTH_TOKEN',
+          'TV_COMPLETE_STATE',
+        ]);
+        await allDone([this.auth.remove(), this.completeState.remove()]);
+        log.info('Estado completo removido com sucesso');
+      } catch (error) {
+        log.error('Erro ao remover estado completo', { error: errorText(error) });
+        throw error;
+      }
+    });
+  }
+
+  async hasValidCompleteState(): Promise<boolean> {
+    return Boolean((await this.getCompleteState())?.token);
+  }
+
+  savePriceTableData(configMode: TVConfigMode, priceTable: unknown, version: string | null): Promise<void> {
+    return this.turns.run(() => this.priceTable.save(configMode, priceTable, version));
+  }
+
+  /** Never rejects. */
+  loadPriceTableData(): Promise<(PriceTableData & { isStale: boolean }) | null> {
+    return this.priceTable.load();
+  }
+
+  runDiagnostics(): Promise<PersistenceDiagnostics> {
+    return runDiagnostics({
+      backups: this.backups,
+      getAuthToken: () => this.getAuthToken(),
+      getAuthData: () => this.getAuthData(),
+      getCompleteState: () => this.getCompleteState(),
+    });
+  }
+
+  createManualBackup(): Promise<BackupType[]> {
+    return this.turns.run(() => this.backups.createManualBackup());
+  }
+
+  listBackups(): Promise<BackupEntry[]> {
+    return this.backups.listBackups();
+  }
+
+  clearAllBackups(): Promise<number> {
+    return this.turns.run(() => this.backups.clearAllBackups());
+  }
+
+  getChecksumCompatibilityInfo(): Promise<ChecksumCompatibilityInfo> {
+    return getChecksumCompatibilityInfo(this.places.storage);
+  }
+
+  /** Whoever asks for the login from now on must see this change. */
+  private change<T>(operation: () => Promise<T>): Promise<T> {
+    this.authReading.forget();
+    return this.turns.run(operation);
+  }
+
+  /** For operations that have their turn already. */
+  private readonly readAuthNow = async (): Promise<AuthRecord | null> => recordOf(await this.auth.read());
+
+  /** Comes before the removal of the records, so that no backup is left when the power goes in between. */
+  private async removeBackups(done: string, failed: string, types: readonly string[]): Promise<void> {
+    await guarded(log.warn, failed, async () => {
+      const count = await this.backups.removeBackupsOf(types);
+      if (count > 0) log.info(done, { count });
+    });
+  }
+}
+
+const recordOf = (reading: AuthReading) => (reading.kind === 'found' ? reading.record : null);
+
+export const persistenceService = new PersistenceService();
