@@ -1,0 +1,122 @@
+import { InTurn } from '../../lib/InTurn';
+import { SingleFlight } from '../../lib/SingleFlight';
+import { getLogger } from '../logging/getLogger';
+import { StorageLayers, type StoredCopy } from '../persistence/storageLayers';
+import type { StoragePlaces } from '../persistence/storagePlaces';
+import { isAcceptable, isCanonicalGenerated, isLegacyFallback } from './tvId';
+
+export interface SaveTvIdOptions {
+  /** Replace a different id that is stored. */
+  force?: boolean;
+  /** The id comes from elsewhere, so that its form surprises nobody. */
+  allowNonCanonical?: boolean;
+}
+
+export interface SaveTvIdResult {
+  /** The id is now the stored one. */
+  saved: boolean;
+  /** The id in effect. */
+  canonical: string;
+}
+
+const log = getLogger('tv-id-persistence');
+
+/** The TV id in three storage layers: written once, and after that only replaced by force. */
+export class TvIdPersistence {
+  private readonly layers: StorageLayers;
+  private readonly reading = new SingleFlight<string | null>();
+  private readonly changes = new InTurn();
+
+  constructor(places?: StoragePlaces) {
+    this.layers = new StorageLayers(
+      {
+        name: 'tvIdPersistence',
+        storageKey: '@quenvaris:tv_persistent_id',
+        fileName: 'quenvaris-tv-id.txt',
+        log,
+      },
+      places,
+    );
+  }
+
+  /** Never rejects. */
+  getTvId(): Promise<string | null> {
+    return this.reading.run(() => this.read());
+  }
+
+  /** Rejects for what is no TV id, and when no layer took it. */
+  async saveTvId(
+    tvId: string,
+    { force = false, allowNonCanonical = false }: SaveTvIdOptions = {},
+  ): Promise<SaveTvIdResult> {
+    if (!isAcceptable(tvId)) {
+      log.error('tvIdPersistence.save.invalid_input', { tvId });
+      throw new Error(`Invalid tvId format: ${String(tvId)}`);
+    }
+    const id = tvId.trim();
+    if (!allowNonCanonical && !isCanonicalGenerated(id)) {
+      log.warn('tvIdPersistence.save.non_canonical_format', { tvId: id });
+    }
+    return this.changes.run(async () => {
+      const stored = force ? null : await this.read();
+      if (stored === null) await this.write(id);
+      else if (stored !== id) {
+        log.warn('tvIdPersistence.save.write_once_blocked', { requestedTvId: id, storedTvId: stored });
+      }
+      return { saved: stored === null || stored === id, canonical: stored ?? id };
+    });
+  }
+
+  /** Tells whether the id is gone from every layer. Never rejects. */
+  clearTvId(): Promise<boolean> {
+    return this.changes.run(async () => {
+      const isGone = await this.layers.remove();
+      log.info('tvIdPersistence.clear.complete', { layerCount: 3, isGone });
+      return isGone;
+    });
+  }
+
+  prepareForOTAReload(): void {
+    this.reading.forget();
+  }
+
+  private async read(): Promise<string | null> {
+    const reading = await this.layers.read();
+    const legacy = reading.copies.filter(({ text }) => text !== null && isLegacyFallback(text));
+    if (legacy.length > 0) {
+      log.error('tvIdPersistence.get.legacy_fallback_detected', { layers: legacy.map(({ layer }) => layer) });
+    }
+    const copies = reading.copies.filter(({ text }) => isAcceptable(text));
+    const tvId = copies[0]?.text ?? null;
+    if (tvId === null) {
+      log.info('tvIdPersistence.get.not_found', {
+        ...Object.fromEntries(reading.copies.map(({ layer, text }) => [layer, text !== null])),
+        hasLegacy: legacy.length > 0,
+      });
+      return null;
+    }
+    if (copies.some(({ text }) => text !== tvId)) {
+      log.error('tvIdPersistence.get.conflict', maskedByLayer(copies));
+    }
+    void this.layers.heal(reading, tvId);
+    return tvId;
+  }
+
+  private async write(tvId: string): Promise<void> {
+    const taken = await this.layers.write(tvId);
+    const results = Object.values(taken);
+    const successCount = results.filter(Boolean).length;
+    if (successCount === 0) {
+      log.error('tvIdPersistence.save.all_layers_failed');
+      throw new Error('Failed to persist tvId to any storage layer');
+    }
+    log.info('tvIdPersistence.save.success', { ...taken, successCount, totalLayers: results.length });
+  }
+}
+
+export const tvIdPersistence = new TvIdPersistence();
+
+/** The log masks fields that are named after a TV id. */
+function maskedByLayer(copies: readonly StoredCopy[]): Record<string, string | null> {
+  return Object.fromEntries(copies.map(({ layer, text }) => [`${layer}.tvId`, text]));
+}

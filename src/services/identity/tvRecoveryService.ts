@@ -1,0 +1,100 @@
+/** Asks the server whether it knows this device from an earlier pairing, as after a wiped storage. */
+import { errorText } from '../../lib/errorText';
+import { asText, isRecord } from '../../lib/records';
+import { deviceIdentity, type DeviceIdentity } from '../device/deviceIdentity';
+import { classifyCoverage, hasAnyIdentifier, toWireFormat } from '../device/hardwareIdentity';
+import { httpService, type HttpService } from '../http/httpService';
+import { getLogger } from '../logging/getLogger';
+import { deviceBindPersistence, type DeviceBindPersistence } from './deviceBindPersistence';
+
+export interface RecoveredPairing {
+  tvId: string;
+  userId: string;
+  accessToken: string;
+  refreshToken: string;
+  /** ISO 8601, as the server sent them. */
+  expiresAt: string;
+  refreshExpiresAt: string;
+  /** How many recoveries the server has counted for this device. */
+  recoveryCount: number;
+}
+
+const log = getLogger('tv-recovery');
+
+export class TvRecoveryService {
+  constructor(
+    private readonly identity: Pick<DeviceIdentity, 'collectHardwareIdentityAsync'> = deviceIdentity,
+    private readonly bind: Pick<DeviceBindPersistence, 'getOrCreateDeviceBind'> = deviceBindPersistence,
+    private readonly http: Pick<HttpService, 'postJson'> = httpService,
+  ) {}
+
+  /** Null when the server knows no earlier pairing, or can't be asked. Never rejects. */
+  async tryRecoverPairingByDevice(): Promise<RecoveredPairing | null> {
+    const request = await this.describeDevice();
+    if (!request) return null;
+    try {
+      const pairing = readPairing(await this.http.postJson('/api/auth/tv/recover-by-device', request));
+      if (!pairing) {
+        log.warn('tvRecovery.response.malformed');
+        return null;
+      }
+      log.info('tvRecovery.success', { tvId: pairing.tvId, recoveryCount: pairing.recoveryCount });
+      return pairing;
+    } catch (error) {
+      const text = errorText(error);
+      if (text.includes('HTTP 404')) log.info('tvRecovery.miss');
+      else log.warn('tvRecovery.failed', { error: text });
+      return null;
+    }
+  }
+
+  /** Null when the device can't be told from others of its make. */
+  private async describeDevice(): Promise<Record<string, unknown> | null> {
+    const identity = await this.identity.collectHardwareIdentityAsync();
+    if (!hasAnyIdentifier(identity)) {
+      log.info('tvRecovery.skipped.no_identifiers');
+      return null;
+    }
+    const { brand, model, platformId } = identity;
+    log.debug('tvRecovery.identity_collected', {
+      coverage: classifyCoverage(identity),
+      hasPlatformId: platformId !== undefined,
+      hasBuildFingerprint: identity.osBuildFingerprint !== undefined,
+      hasInstallationTime: identity.appInstallationTime !== undefined,
+    });
+    if (!platformId) return skip('tvRecovery.skipped.invalid_platform_id');
+    if (!brand) return skip('tvRecovery.skipped.invalid_brand');
+    if (!model) return skip('tvRecovery.skipped.invalid_model');
+    const deviceBind = await this.bind.getOrCreateDeviceBind();
+    return { ...toWireFormat(identity), ...(deviceBind !== null && { device_bind: deviceBind }) };
+  }
+}
+
+export const tvRecoveryService = new TvRecoveryService();
+
+function skip(reason: string): null {
+  log.info(reason);
+  return null;
+}
+
+function readPairing(answer: unknown): RecoveredPairing | null {
+  if (!isRecord(answer)) return null;
+  const read = (snakeCase: string, camelCase: string) => answer[snakeCase] ?? answer[camelCase];
+  const tvId = asText(read('tv_id', 'tvId'));
+  const userId = asText(read('user_id', 'userId'));
+  const accessToken = asText(read('access_token', 'accessToken'));
+  const refreshToken = asText(read('refresh_token', 'refreshToken'));
+  const expiresAt = asText(read('expires_at', 'expiresAt'));
+  const refreshExpiresAt = asText(read('refresh_expires_at', 'refreshExpiresAt'));
+  if (!tvId || !userId || !accessToken || !refreshToken || !expiresAt || !refreshExpiresAt) return null;
+  const recoveryCount = read('recovery_count', 'recoveryCount');
+  return {
+    tvId,
+    userId,
+    accessToken,
+    refreshToken,
+    expiresAt,
+    refreshExpiresAt,
+    recoveryCount: typeof recoveryCount === 'number' ? recoveryCount : 0,
+  };
+}
