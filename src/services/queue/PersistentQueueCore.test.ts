@@ -1,0 +1,256 @@
+import * as v from 'valibot';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { createMemoryDevice } from '../../platform/memory';
+import { getLogger } from '../logging/getLogger';
+import { PersistentQueueCore, type PersistentQueueOptions } from './PersistentQueueCore';
+
+const KEY = 'test_queue';
+const NOW = Date.parse('2026-03-01T12:00:00.000Z');
+
+const itemSchema = v.object({
+  id: v.string(),
+  createdAt: v.string(),
+  priority: v.optional(v.number()),
+  text: v.optional(v.string()),
+  more: v.optional(v.unknown()),
+});
+type Item = v.InferOutput<typeof itemSchema>;
+
+const item = (id: string, more: Partial<Item> = {}): Item => ({
+  id,
+  createdAt: new Date().toISOString(),
+  ...more,
+});
+
+let storage = createMemoryDevice().storage;
+
+const queueWith = (options: Partial<PersistentQueueOptions<Item>> = {}) =>
+  new PersistentQueueCore<Item>({ storageKey: KEY, itemSchema, maxSize: 3, ttlMs: 0, ...options }, storage);
+
+const idsIn = (queue: PersistentQueueCore<Item>) => queue.items.map(({ id }) => id).join('');
+const store = (items: unknown[], meta?: object) =>
+  storage.entries.set(KEY, JSON.stringify({ items, lastUpdated: 'then', meta }));
+
+/** What a queue of the next start finds. */
+async function storedIds(): Promise<string> {
+  const next = queueWith();
+  await next.initialize();
+  return idsIn(next);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  storage = createMemoryDevice().storage;
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe('loading', () => {
+  it('takes back items, order and counters, and reads the store once', async () => {
+    store([item('a'), item('b')], { totalDropped: 4, mode: 'idle' });
+    const get = vi.spyOn(storage, 'get');
+    const queue = queueWith();
+    await Promise.all([queue.initialize(), queue.add(item('c')), queue.ensureInitialized()]);
+    expect(idsIn(queue)).toBe('abc');
+    expect(queue.totalDropped).toBe(4);
+    expect(queue.getMeta('mode')).toBe('idle');
+    expect(get).toHaveBeenCalledTimes(1);
+  });
+
+  it('drops what is as old as the age limit, or of no known age', async () => {
+    store([
+      item('a', { createdAt: new Date(NOW - 1000).toISOString() }),
+      item('b', { createdAt: new Date(NOW - 999).toISOString() }),
+      item('c', { createdAt: '2026-03-01T12:00…[truncado]' }),
+      item('d', { createdAt: new Date(NOW + 9999).toISOString() }),
+    ]);
+    const queue = queueWith({ ttlMs: 1000 });
+    await queue.initialize();
+    expect(idsIn(queue)).toBe('bd');
+  });
+
+  it.each([
+    ['one bad item', JSON.stringify({ items: [item('a'), { id: 1 }], lastUpdated: '' })],
+    ['half a text', '{"items":[{"id"'],
+    ['another structure', '[]'],
+  ])('starts empty with %s, and works on', async (_, text) => {
+    storage.entries.set(KEY, text);
+    const queue = queueWith();
+    await queue.add(item('z'));
+    expect(await storedIds()).toBe('z');
+  });
+
+  it('starts empty when the store can not be read', async () => {
+    storage.fail('get', { times: 1 });
+    const queue = queueWith();
+    await queue.add(item('z'));
+    expect(idsIn(queue)).toBe('z');
+  });
+
+  it('comes before any change, so that nothing stored is lost', async () => {
+    store([item('a'), item('b')]);
+    await queueWith().persist();
+    await queueWith().countExternalDrop(2);
+    await queueWith().setMeta('mode', 'idle');
+    await queueWith().removeWhere(({ id }) => id === 'a');
+    expect(await storedIds()).toBe('b');
+    expect(storage.entries.get(KEY)).toContain('"meta":{"totalDropped":2,"mode":"idle"}');
+  });
+});
+
+describe('a full queue', () => {
+  const fill = async (queue: PersistentQueueCore<Item>, priorities: Record<string, number>) => {
+    for (const [id, priority] of Object.entries(priorities)) await queue.add(item(id, { priority }));
+  };
+  const priorityOf = ({ priority = 0 }: Item) => priority;
+
+  it('drops the oldest for each new item, or the oldest of the least valuable', async () => {
+    const plain = queueWith();
+    await fill(plain, { a: 1, b: 2, c: 3, d: 4 });
+    expect(idsIn(plain)).toBe('bcd');
+
+    const ranked = queueWith({ priorityOf });
+    await ranked.clear();
+    await fill(ranked, { a: 5, b: 2, c: 2, d: 1, e: 9 });
+    expect(idsIn(ranked)).toBe('ace');
+    expect(ranked.totalDropped).toBe(2);
+  });
+
+  it('reports the first loss at once and then how many there were, every 30 seconds', async () => {
+    const warn = vi.spyOn(getLogger('persistent-queue'), 'warn');
+    const queue = queueWith({ maxSize: 1 });
+    for (const id of 'abcd') await queue.add(item(id));
+    expect(warn).toHaveBeenCalledTimes(1);
+    vi.advanceTimersByTime(PersistentQueueCore.OVERFLOW_LOG_INTERVAL_MS);
+    await queue.add(item('e'));
+    expect(warn).toHaveBeenLastCalledWith(
+      'Fila cheia - descartando eventos antigos (coalescido)',
+      expect.objectContaining({ droppedSinceLastLog: 3, totalDropped: 4, maxSize: 1 }),
+    );
+  });
+
+  it('sheds the least valuable, the older first', async () => {
+    const queue = queueWith({ maxSize: 9, priorityOf });
+    await fill(queue, { a: 2, b: 1, c: 2, d: 1, e: 1, f: 3 });
+    expect(await queue.shedLowestPriority(0)).toBe(0);
+    expect(await queue.shedLowestPriority(4)).toBe(4);
+    expect(idsIn(queue)).toBe('cf');
+    expect(await storedIds()).toBe('cf');
+    expect(await queue.shedLowestPriority(9)).toBe(2);
+    expect(await queue.shedLowestPriority(9)).toBe(0);
+    expect(queue.totalDropped).toBe(6);
+  });
+});
+
+describe('an item like a queued one', () => {
+  const keyOf = ({ text = '' }: Item) => text;
+
+  it('is refused, or takes the place of the queued one', async () => {
+    const queue = queueWith({ keyOf, maxSize: 2 });
+    await queue.add(item('a', { text: 'x' }));
+    await queue.add(item('b', { text: 'y' }));
+    expect(await queue.add(item('c', { text: 'x' }), 'dedupe')).toBe(false);
+    expect(idsIn(queue)).toBe('ab');
+    expect(await queue.add(item('d', { text: 'x' }), 'coalesce')).toBe(true);
+    expect(idsIn(queue)).toBe('db');
+    expect(queue.hasKey('y')).toBe(true);
+    expect(await queue.add(item('e', { text: 'x' }))).toBe(true);
+    expect(idsIn(queue)).toBe('be');
+  });
+});
+
+describe('an item beyond its budget', () => {
+  it('is cut', async () => {
+    const queue = queueWith({ maxItemBytes: 300 });
+    expect(await queue.add(item('a', { text: 'x'.repeat(999) }))).toBe(true);
+    expect(queue.items[0]?.text).toMatch(/^x+…\[truncado\]$/);
+    expect(queue.totalTruncated).toBe(1);
+    expect(await storedIds()).toBe('a');
+  });
+
+  it('is refused when the stored queue would become unreadable with it', async () => {
+    const queue = queueWith({ maxItemBytes: 200 });
+    await queue.add(item('a'));
+    const numbers = Object.fromEntries(Array.from({ length: 99 }, (_, index) => [`n${index}`, index]));
+    const endless: Record<string, unknown> = {};
+    endless['self'] = endless;
+    expect(await queue.add(item('b', { more: numbers }))).toBe(false);
+    expect(await queue.add(item('c', { more: endless }))).toBe(false);
+    await queue.add(item('d'));
+    expect(queue.totalDropped).toBe(2);
+    expect(await storedIds()).toBe('ad');
+  });
+});
+
+describe('writing', () => {
+  const debounced = { persistDebounceMs: 2000, persistImmediateAbove: 60, priorityOf: () => 20, maxSize: 9 };
+
+  it('waits for a burst of adds, but never longer than for its first', async () => {
+    const queue = queueWith(debounced);
+    await queue.add(item('a'));
+    await vi.advanceTimersByTimeAsync(1500);
+    await queue.add(item('b'));
+    expect(storage.entries.has(KEY)).toBe(false);
+    await vi.advanceTimersByTimeAsync(500);
+    expect(await storedIds()).toBe('ab');
+  });
+
+  it('does not wait for an important item, which takes the others along', async () => {
+    const set = vi.spyOn(storage, 'set');
+    const queue = queueWith({ ...debounced, priorityOf: ({ priority = 0 }) => priority });
+    await queue.add(item('a'));
+    await queue.add(item('b', { priority: 60 }));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(await storedIds()).toBe('ab');
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(set).toHaveBeenCalledTimes(1);
+  });
+
+  it('stores what was there at the call, whatever is forgotten right after it', async () => {
+    const queue = queueWith(debounced);
+    await queue.add(item('a'));
+    void queue.flushPersist();
+    queue.resetInMemory();
+    expect(queue.size).toBe(0);
+    await queue.add(item('b'));
+    expect(idsIn(queue)).toBe('ab');
+    queue.resetInMemory();
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(await storedIds()).toBe('a');
+  });
+
+  it('happens in order, and skips what is outdated before its turn comes', async () => {
+    const waiting: (() => void)[] = [];
+    const set = vi.spyOn(storage, 'set').mockImplementation(
+      (key, text) =>
+        new Promise((resolve) => {
+          waiting.push(() => {
+            storage.entries.set(key, text);
+            resolve();
+          });
+        }),
+    );
+    const queue = queueWith({ maxSize: 9 });
+    for (const id of 'abcd') await queue.add(item(id));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(set).toHaveBeenCalledTimes(1);
+    waiting.shift()?.();
+    await vi.advanceTimersByTimeAsync(0);
+    waiting.shift()?.();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(set).toHaveBeenCalledTimes(2);
+    expect(await storedIds()).toBe('abcd');
+  });
+
+  it('that fails leaves the queue as it is for the next write', async () => {
+    const queue = queueWith();
+    storage.fail('set', { times: 1 });
+    await queue.replaceItems([item('a')]);
+    expect(storage.entries.has(KEY)).toBe(false);
+    await queue.setMeta('mode', 'idle');
+    expect(await storedIds()).toBe('a');
+  });
+});

@@ -1,0 +1,310 @@
+import * as v from 'valibot';
+
+import { guarded } from '../../lib/guarded';
+import { InTurn } from '../../lib/InTurn';
+import { SingleFlight } from '../../lib/SingleFlight';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger, type TaggedLogger } from '../logging/getLogger';
+import { RankedItems } from './RankedItems';
+import { formatStoredQueue, isWithinAge, parseStoredQueue, type QueueItem } from './storedQueue';
+import { DEFAULT_MAX_ITEM_BYTES, jsonText, truncateToFit } from './truncateToFit';
+
+export type { PersistedQueueState, QueueItem } from './storedQueue';
+export { DEFAULT_MAX_ITEM_BYTES, TRUNCATION_MARK, truncateToFit } from './truncateToFit';
+
+export interface PersistentQueueOptions<T extends QueueItem> {
+  storageKey: string;
+  /** What a stored item must look like to be taken back. */
+  itemSchema: v.GenericSchema<T>;
+  maxSize: number;
+  /** The age at which an item is dropped when the queue is loaded; 0 for none. */
+  ttlMs: number;
+  loggerName?: string;
+  /** What makes two items the same for "dedupe" and "coalesce". */
+  keyOf?: (item: T) => string;
+  /** The lowest value leaves first when there is no room. */
+  priorityOf?: (item: T) => number;
+  /** The budget of one item, in characters of its JSON text. */
+  maxItemBytes?: number;
+  /** How long after an add the queue is written; 0 for at once. */
+  persistDebounceMs?: number;
+  /** Items of this priority or more are written at once all the same. */
+  persistImmediateAbove?: number;
+}
+
+/** What an add does about an item of the same key: queue both, refuse the new one, or replace the old one. */
+export type QueueAddMode = 'none' | 'dedupe' | 'coalesce';
+
+type Counter = 'totalDropped' | 'totalTruncated';
+
+/**
+ * A bounded list of items that survives a restart, written whole under one key. Its owner takes items from the
+ * front, sends them, and removes what was sent. A queued item is not to be changed, only replaced.
+ */
+export class PersistentQueueCore<T extends QueueItem> {
+  static readonly OVERFLOW_LOG_INTERVAL_MS = 30_000;
+
+  private readonly log: TaggedLogger;
+  private readonly queue: RankedItems<T>;
+  private meta: Record<string, unknown> = {};
+  private isLoaded = false;
+  private readonly loading = new SingleFlight<void>();
+  private readonly storageTurns = new InTurn();
+  /** The newest state that no write has taken yet. */
+  private unwritten: { itemTexts: string[]; meta: Record<string, unknown> } | null = null;
+  private debouncedWrite: ReturnType<typeof setTimeout> | null = null;
+  private evictionsSinceLog = 0;
+  private lastOverflowLogAt = 0;
+
+  constructor(
+    private readonly options: PersistentQueueOptions<T>,
+    private readonly storage: KeyValueStore = device.storage,
+  ) {
+    this.log = getLogger(options.loggerName ?? 'persistent-queue');
+    this.queue = new RankedItems(options.priorityOf ?? (() => 0));
+  }
+
+  /** Unique enough to tell the items of one queue apart. */
+  static generateId(): string {
+    return `${Date.now()}-${Math.random().toString(36).slice(2, 9)}`;
+  }
+
+  get items(): T[] {
+    return this.queue.items;
+  }
+
+  get size(): number {
+    return this.queue.length;
+  }
+
+  get totalDropped(): number {
+    return this.counted('totalDropped');
+  }
+
+  get totalTruncated(): number {
+    return this.counted('totalTruncated');
+  }
+
+  /** Loads what is stored, once. Every operation that waits does it by itself. */
+  async initialize(): Promise<void> {
+    if (!this.isLoaded) await this.loading.run(() => this.load());
+  }
+
+  async ensureInitialized(): Promise<void> {
+    await this.initialize();
+  }
+
+  /** False when the item was not taken: its like is queued already, or it can't be stored. */
+  async add(item: T, mode: QueueAddMode = 'none'): Promise<boolean> {
+    if (!this.isLoaded) await this.initialize();
+    const fitted = this.fit(item);
+    if (!fitted) return false;
+
+    const key = mode === 'none' ? undefined : this.options.keyOf?.(fitted.item);
+    const twin = key === undefined ? -1 : this.indexOfKey(key);
+    if (twin >= 0 && mode === 'dedupe') {
+      this.log.debug('Item duplicado ignorado', { key });
+      return false;
+    }
+    if (twin >= 0) {
+      this.queue.replaceAt(twin, fitted.item, fitted.text);
+      await this.persist();
+      return true;
+    }
+
+    if (this.size >= this.options.maxSize) this.makeRoom();
+    this.queue.push(fitted.item, fitted.text);
+    this.schedulePersist(this.options.priorityOf?.(fitted.item));
+    return true;
+  }
+
+  hasKey(key: string): boolean {
+    return this.indexOfKey(key) >= 0;
+  }
+
+  takeFront(count: number): T[] {
+    return this.queue.takeFront(count);
+  }
+
+  async removeWhere(matches: (item: T) => boolean): Promise<void> {
+    await this.change(() => this.queue.removeWhere(matches));
+  }
+
+  async replaceItems(items: readonly T[]): Promise<void> {
+    await this.change(() => this.queue.replaceAll(items));
+  }
+
+  /** Counts items that the owner lost after taking them. */
+  async countExternalDrop(count: number): Promise<void> {
+    if (count > 0) await this.change(() => this.count('totalDropped', count));
+  }
+
+  /** Gives up the least valuable items, the older first among equals; returns how many. */
+  async shedLowestPriority(count: number): Promise<number> {
+    if (!this.isLoaded) await this.initialize();
+    const shed = Math.min(count, this.size);
+    if (shed <= 0) return 0;
+    await this.change(() => {
+      this.queue.removeLowestOf(shed);
+      this.count('totalDropped', shed);
+    });
+    this.log.warn('Fila travada - descartando itens de menor valor', {
+      shed,
+      remaining: this.size,
+      totalDropped: this.totalDropped,
+    });
+    return shed;
+  }
+
+  /** Removes the least valuable item, or the oldest where none is worth more, and doesn't write. */
+  evictOne(): number | undefined {
+    const priority = this.queue.removeLowest();
+    return this.options.priorityOf && priority;
+  }
+
+  getMeta(key: string): unknown {
+    return this.meta[key];
+  }
+
+  async setMeta(key: string, value: unknown): Promise<void> {
+    await this.change(() => {
+      this.meta[key] = value;
+    });
+  }
+
+  async clear(): Promise<void> {
+    await this.change(() => this.forget());
+  }
+
+  async clearItemsKeepMeta(): Promise<void> {
+    await this.replaceItems([]);
+  }
+
+  /** Forgets what is in memory; the next use loads the stored queue again. */
+  resetInMemory(): void {
+    this.cancelDebouncedWrite();
+    this.forget();
+    this.isLoaded = false;
+  }
+
+  async flushPersist(): Promise<void> {
+    if (this.debouncedWrite) await this.persist();
+  }
+
+  /** Writes the state of this very moment, whatever changes while the write waits. */
+  async persist(): Promise<void> {
+    this.cancelDebouncedWrite();
+    // A queue that isn't loaded knows nothing that storage doesn't, and would wipe it.
+    if (!this.isLoaded) return;
+    this.unwritten = { itemTexts: this.queue.texts, meta: { ...this.meta } };
+    await this.storageTurns.run(() => this.writeNewest());
+  }
+
+  /** Of the writes that piled up behind a slow one, the first writes the newest state and the others nothing. */
+  private async writeNewest(): Promise<void> {
+    const state = this.unwritten;
+    this.unwritten = null;
+    if (!state) return;
+    await guarded(this.log.error, 'Erro ao persistir fila', () =>
+      this.storage.set(this.options.storageKey, formatStoredQueue(state.itemTexts, state.meta)),
+    );
+  }
+
+  /** A write that is already due is never put off, so a burst of adds is on disk soon after its first. */
+  private schedulePersist(priority: number | undefined): void {
+    const { persistDebounceMs = 0, persistImmediateAbove = -Infinity } = this.options;
+    if (persistDebounceMs <= 0 || priority === undefined || priority >= persistImmediateAbove) {
+      void this.persist();
+    } else {
+      this.debouncedWrite ??= setTimeout(() => void this.persist(), persistDebounceMs);
+    }
+  }
+
+  private cancelDebouncedWrite(): void {
+    if (this.debouncedWrite) clearTimeout(this.debouncedWrite);
+    this.debouncedWrite = null;
+  }
+
+  /** Changes the loaded queue and waits until the change is written. */
+  private async change(apply: () => void): Promise<void> {
+    if (!this.isLoaded) await this.initialize();
+    apply();
+    await this.persist();
+  }
+
+  private async load(): Promise<void> {
+    const text = await guarded(this.log.error, 'Falha ao carregar fila do storage - resetando', () =>
+      this.storageTurns.run(() => this.storage.get(this.options.storageKey)),
+    );
+    this.queue.replaceAll(text ? this.parseAndPrune(text) : []);
+    this.isLoaded = true;
+  }
+
+  private parseAndPrune(text: string): T[] {
+    const stored = parseStoredQueue(text, this.options.itemSchema, this.log);
+    if (!stored) return [];
+    this.meta = stored.meta;
+    const young = stored.items.filter((item) => isWithinAge(item, this.options.ttlMs));
+    const expired = stored.items.length - young.length;
+    if (expired > 0) this.log.info(`${expired} eventos expirados removidos da fila`);
+    return young;
+  }
+
+  /** The item, cut to its budget if need be; null for one that would make the stored queue unreadable. */
+  private fit(item: T): { item: T; text: string } | null {
+    const { itemSchema, maxItemBytes = DEFAULT_MAX_ITEM_BYTES } = this.options;
+    const text = jsonText(item);
+    if (text !== null && text.length <= maxItemBytes) return { item, text };
+
+    const cut = text === null ? null : truncateToFit(item, maxItemBytes);
+    if (!v.is(itemSchema, cut)) {
+      this.count('totalDropped', 1);
+      this.log.warn('Item descartado por não caber no teto de bytes', {
+        maxItemBytes,
+        totalDropped: this.totalDropped,
+      });
+      return null;
+    }
+    this.count('totalTruncated', 1);
+    this.log.warn('Item truncado por exceder o teto de bytes', {
+      maxItemBytes,
+      totalTruncated: this.totalTruncated,
+    });
+    return { item: cut, text: JSON.stringify(cut) };
+  }
+
+  private makeRoom(): void {
+    const evictedPriority = this.evictOne();
+    this.evictionsSinceLog += 1;
+    this.count('totalDropped', 1);
+    const now = Date.now();
+    if (now - this.lastOverflowLogAt < PersistentQueueCore.OVERFLOW_LOG_INTERVAL_MS) return;
+    this.log.warn('Fila cheia - descartando eventos antigos (coalescido)', {
+      droppedSinceLastLog: this.evictionsSinceLog,
+      totalDropped: this.totalDropped,
+      evictedPriority,
+      maxSize: this.options.maxSize,
+    });
+    this.lastOverflowLogAt = now;
+    this.evictionsSinceLog = 0;
+  }
+
+  private indexOfKey(key: string): number {
+    const { keyOf } = this.options;
+    return keyOf ? this.queue.findIndex((item) => keyOf(item) === key) : -1;
+  }
+
+  private forget(): void {
+    this.queue.replaceAll([]);
+    this.meta = {};
+  }
+
+  private counted(counter: Counter): number {
+    const value = this.meta[counter];
+    return typeof value === 'number' ? value : 0;
+  }
+
+  private count(counter: Counter, by: number): void {
+    this.meta[counter] = this.counted(counter) + by;
+  }
+}

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { BatchQueueService, type EventBatch } from './batchQueueService';
+
+const START = Date.UTC(2026, 0, 1);
+
+let device: MemoryDevice;
+let queue: BatchQueueService;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START });
+  device = createMemoryDevice();
+  queue = new BatchQueueService(device.storage);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function connect(queue: BatchQueueService) {
+  const batches: EventBatch[] = [];
+  const screen = { isConnected: true, accepts: true, token: 'new-token' as string | null };
+  queue.setCallbacks(
+    (batch) => {
+      batches.push(batch);
+      return screen.accepts;
+    },
+    () => screen.isConnected,
+    () => screen.token,
+  );
+  return { batches, screen };
+}
+
+const restart = () => new BatchQueueService(device.restart().storage);
+const stored = () => device.storage.entries.get('@quenvaris:batch_event_queue') ?? '';
+
+test('holds the latest event of each kind, in the place of the first, and sends them together', async () => {
+  await queue.enqueue('tv_status_notify', { status: 'ONLINE' });
+  await queue.enqueue('media_playing', { id: 'm1', n: 1 });
+  await queue.enqueue('media_playing', { media_id: 'm2' });
+  await queue.enqueue('media_playing', { id: 'm1', n: 2 });
+  await queue.enqueue('tv_status_notify', { status: 'OFFLINE' });
+  expect(await queue.enqueue('batch_events', {})).toBe(false);
+
+  const { batches } = connect(queue);
+  expect(await queue.flush()).toBe(3);
+  const timestamp = new Date(START).toISOString();
+  expect(batches).toEqual([
+    {
+      events: [
+        { type: 'tv_status_notify', data: { status: 'OFFLINE', token: 'new-token' }, timestamp },
+        { type: 'media_playing', data: { id: 'm1', n: 2 }, timestamp },
+        { type: 'media_playing', data: { media_id: 'm2' }, timestamp },
+      ],
+      count: 3,
+      sent_at: timestamp,
+    },
+  ]);
+  expect(await queue.flush()).toBe(0);
+});
+
+test('never stores a token: the batch gets the one that is valid when it leaves', async () => {
+  await queue.enqueue('tv_status_notify', { status: 'ONLINE', token: 'old-token' });
+  expect(stored()).toContain('ONLINE');
+  expect(stored()).not.toContain('old-token');
+
+  const { batches, screen } = connect(queue);
+  screen.token = null;
+  await queue.flush();
+  expect(batches[0]?.events[0]?.data).toEqual({ status: 'ONLINE' });
+});
+
+test('survives a restart for a day, mode included', async () => {
+  await queue.enqueue('tv_status', { n: 1 });
+  vi.setSystemTime(START + 1000);
+  await queue.enqueue('storage_update', { n: 2 });
+  queue.setStreamingMode('streaming');
+  await vi.advanceTimersByTimeAsync(0);
+
+  vi.setSystemTime(START + 86_400_000);
+  const restarted = restart();
+  await restarted.initialize();
+  expect(restarted.getPendingCount()).toBe(1);
+  expect(restarted.getStreamingMode()).toBe('streaming');
+  expect(restarted.shouldBatchEvent('tv_status')).toBe(false);
+});
+
+test('a mode set before the queue is loaded holds, and costs nothing that is stored', async () => {
+  queue.setStreamingMode('streaming');
+  await queue.enqueue('tv_status', {});
+  await vi.advanceTimersByTimeAsync(0);
+  const restarted = restart();
+  restarted.setStreamingMode('idle');
+  await restarted.initialize();
+  expect(restarted.getStreamingMode()).toBe('idle');
+  expect(restarted.getPendingCount()).toBe(1);
+});
+
+test('is sent every five minutes, and at once when a dashboard begins to watch', async () => {
+  const { batches, screen } = connect(queue);
+  screen.isConnected = false;
+  await queue.enqueue('tv_status', {});
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(batches).toHaveLength(0);
+  screen.isConnected = true;
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(batches).toHaveLength(1);
+
+  await queue.enqueue('tv_status', {});
+  queue.setStreamingMode('streaming');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(batches).toHaveLength(2);
+  expect(queue.shouldBatchEvent('tv_status')).toBe(false);
+});
+
+test('an event is given up after three refused batches; a batch that could not be tried costs nothing', async () => {
+  const { batches, screen } = connect(queue);
+  await queue.enqueue('tv_status', {});
+  screen.accepts = false;
+  await queue.flush();
+  await queue.enqueue('storage_update', {});
+  await queue.flush();
+  screen.isConnected = false;
+  await queue.flush();
+  screen.isConnected = true;
+  await queue.flush();
+  screen.accepts = true;
+  await queue.flush();
+  expect(batches.map(({ events }) => events.map(({ type }) => type))).toEqual([
+    ['tv_status'],
+    ['tv_status', 'storage_update'],
+    ['tv_status', 'storage_update'],
+    ['storage_update'],
+  ]);
+});
+
+test('a sender that throws leaves the queue as it was, and the next flush free to run', async () => {
+  await queue.enqueue('tv_status', {});
+  const send = vi.fn(() => true);
+  send.mockImplementationOnce(() => {
+    throw new Error('socket');
+  });
+  queue.setCallbacks(
+    send,
+    () => true,
+    () => null,
+  );
+  expect(await queue.flush()).toBe(0);
+  expect(await queue.flush()).toBe(1);
+});
+
+test('rests after destroy and keeps what it holds; clear leaves nothing for the next owner', async () => {
+  await queue.enqueue('tv_status', {});
+  await queue.destroy();
+  expect(vi.getTimerCount()).toBe(0);
+  const restarted = restart();
+  await restarted.initialize();
+  expect(restarted.getPendingCount()).toBe(1);
+
+  await queue.clear();
+  expect(queue.getPendingCount()).toBe(0);
+  const next = restart();
+  await next.initialize();
+  expect(next.getPendingCount()).toBe(0);
+});

@@ -1,0 +1,240 @@
+import * as v from 'valibot';
+
+import { EVENT } from '../../constants/events';
+import { errorText } from '../../lib/errorText';
+import { sleep } from '../../lib/sleep';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import type { SocketEnvelope } from '../websocket/socketTypes';
+import { PersistentQueueCore } from './PersistentQueueCore';
+
+const log = getLogger('download-queue');
+
+const EVENT_TTL_MS = 86_400_000;
+const MAX_QUEUE_SIZE = 100;
+const MAX_SEND_ATTEMPTS = 3;
+const PAUSE_BETWEEN_SENDS_MS = 100;
+/** A status list names every media of the screen; cut to the usual size of an item, it would name wrong ones. */
+const MAX_ITEM_BYTES = 262_144;
+
+const itemSchema = v.object({
+  id: v.string(),
+  createdAt: v.string(),
+  type: v.string(),
+  data: v.record(v.string(), v.unknown()),
+  /** Failed sends. */
+  attempts: v.number(),
+  lastError: v.exactOptional(v.string()),
+});
+
+export type DownloadEventItem = v.InferOutput<typeof itemSchema>;
+
+type EventData = DownloadEventItem['data'];
+
+interface Callbacks {
+  send: (envelope: SocketEnvelope) => boolean;
+  /** Whether the server would take an authenticated message now. */
+  isConnected: () => boolean;
+}
+
+export type EnqueueDispatchDecision = 'buffer_unwired' | 'send' | 'buffer_offline';
+
+/** Reports what the media cache downloads: at once where possible, else as soon as the server listens again. */
+export class DownloadEventQueueService {
+  private readonly queue: PersistentQueueCore<DownloadEventItem>;
+  private callbacks: Callbacks | null = null;
+  private isFlushing = false;
+
+  constructor(storage: KeyValueStore = device.storage) {
+    this.queue = new PersistentQueueCore<DownloadEventItem>(
+      {
+        storageKey: 'download_event_queue',
+        itemSchema,
+        maxSize: MAX_QUEUE_SIZE,
+        ttlMs: EVENT_TTL_MS,
+        maxItemBytes: MAX_ITEM_BYTES,
+        loggerName: 'download-queue',
+        keyOf: ({ type, data }) => this.coalesceKey(type, data),
+      },
+      storage,
+    );
+  }
+
+  async initialize(): Promise<void> {
+    await this.queue.initialize();
+  }
+
+  setCallbacks(send: Callbacks['send'], isConnected: Callbacks['isConnected']): void {
+    this.callbacks = { send, isConnected };
+    log.debug('Callbacks configurados');
+  }
+
+  clearCallbacks(): void {
+    this.callbacks = null;
+    log.debug('Callbacks removidos');
+  }
+
+  /** True also for an event whose like is held already. */
+  async enqueue(type: string, data: EventData): Promise<boolean> {
+    await this.initialize();
+    const identifier = identify(type, data);
+    const hasSendCallback = this.callbacks !== null;
+    const isConnected = this.isConnected();
+
+    switch (decideEnqueueDispatch({ hasSendCallback, isConnected })) {
+      case 'send':
+        if (this.send(type, data) === null) {
+          log.info(`Evento ${type} enviado diretamente`, { type, identifier });
+          return true;
+        }
+        log.warn(`Falha ao enviar ${type} - enfileirando`, { type, identifier });
+        break;
+      case 'buffer_unwired':
+        log.warn(`Callbacks não configurados para ${type}`, {
+          type,
+          identifier,
+          hasSendCallback,
+          isConnected,
+        });
+        break;
+      case 'buffer_offline':
+        log.debug(`Bufferizando ${type} (offline) para envio posterior`, { type, identifier });
+        break;
+    }
+    await this.hold(type, data, identifier);
+    return true;
+  }
+
+  /** Returns the number of events sent. */
+  async flushPendingEvents(): Promise<number> {
+    await this.initialize();
+    if (this.isFlushing) {
+      log.debug('Flush já em andamento - ignorando');
+      return 0;
+    }
+    if (this.queue.size === 0) return 0;
+    if (!this.isConnected()) {
+      log.debug('WebSocket não conectado - flush adiado para reconnect');
+      return 0;
+    }
+
+    this.isFlushing = true;
+    try {
+      log.info('Iniciando flush de eventos pendentes', { queueSize: this.queue.size });
+      const sent = await this.sendHeld();
+      log.info('Flush de eventos concluído', { sent, remaining: this.queue.size });
+      return sent;
+    } finally {
+      this.isFlushing = false;
+    }
+  }
+
+  getPendingCount(): number {
+    return this.queue.size;
+  }
+
+  async clearQueue(): Promise<void> {
+    await this.queue.clear();
+    log.info('Fila limpa');
+  }
+
+  getQueueSnapshot(): DownloadEventItem[] {
+    return this.queue.items;
+  }
+
+  /** Of events with the same key only the first is held. */
+  coalesceKey(type: string, data: EventData): string {
+    return type === EVENT.MEDIA_STATUS_SYNC ? type : `${type}:${mediaIdOf(data)}`;
+  }
+
+  private isConnected(): boolean {
+    return this.callbacks?.isConnected() ?? false;
+  }
+
+  private async hold(type: string, data: EventData, identifier: string): Promise<void> {
+    const item = {
+      id: PersistentQueueCore.generateId(),
+      createdAt: new Date().toISOString(),
+      type,
+      data,
+      attempts: 0,
+    };
+    if (await this.queue.add(item, 'dedupe')) {
+      log.info(`Evento ${type} enfileirado para envio posterior`, {
+        type,
+        identifier,
+        queueSize: this.queue.size,
+      });
+    } else {
+      log.debug(`Evento ${type} duplicado ignorado`, { type, identifier });
+    }
+  }
+
+  private async sendHeld(): Promise<number> {
+    const held = this.queue.items;
+    const gone = new Set<string>();
+    const failed = new Map<string, DownloadEventItem>();
+    let sent = 0;
+
+    for (const [position, item] of held.entries()) {
+      if (!this.isConnected()) {
+        log.warn('Conexão perdida durante flush - parando');
+        break;
+      }
+      const { id, type, data, attempts } = item;
+      if (attempts >= MAX_SEND_ATTEMPTS) {
+        log.warn('Evento atingiu máximo de tentativas - descartando', { type, attempts });
+        gone.add(id);
+        continue;
+      }
+      const lastError = this.send(type, data);
+      if (lastError === null) {
+        sent += 1;
+        gone.add(id);
+      } else {
+        log.warn('Erro ao enviar evento', { type, error: lastError, attempts: attempts + 1 });
+        failed.set(id, { ...item, attempts: attempts + 1, lastError });
+      }
+      if (position < held.length - 1) await sleep(PAUSE_BETWEEN_SENDS_MS);
+    }
+
+    // The queue may have taken new events meanwhile, or have been cleared.
+    const remaining = this.queue.items.filter(({ id }) => !gone.has(id));
+    await this.queue.replaceItems(remaining.map((item) => failed.get(item.id) ?? item));
+    return sent;
+  }
+
+  /** Null when the server has the event, else why it hasn't. */
+  private send(type: string, data: EventData): string | null {
+    try {
+      const wasSent = this.callbacks?.send({ type, data, timestamp: new Date().toISOString() });
+      return wasSent ? null : 'Send returned false';
+    } catch (error) {
+      return errorText(error);
+    }
+  }
+}
+
+export function decideEnqueueDispatch({
+  hasSendCallback,
+  isConnected,
+}: {
+  hasSendCallback: boolean;
+  isConnected: boolean;
+}): EnqueueDispatchDecision {
+  if (!hasSendCallback) return 'buffer_unwired';
+  return isConnected ? 'send' : 'buffer_offline';
+}
+
+/** Names the event in the log. */
+function identify(type: string, data: EventData): string {
+  if (type !== EVENT.MEDIA_STATUS_SYNC) return `media_id=${mediaIdOf(data).slice(0, 8)}`;
+  const { medias } = data;
+  return `medias_count=${Array.isArray(medias) ? medias.length : 0}`;
+}
+
+function mediaIdOf({ media_id }: EventData): string {
+  return typeof media_id === 'string' || typeof media_id === 'number' ? String(media_id) : '';
+}
+
+export const downloadEventQueueService = new DownloadEventQueueService();
