@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+
+import { isValidJwtFormat, parseAuthTokenResponse } from './authTokenResponse';
+
+const now = () => Date.UTC(2026, 0, 1);
+const IN_AN_HOUR = '2026-01-01T01:00:00.000Z';
+
+test.each<[string, unknown, unknown]>([
+  [
+    'reads both naming styles, the camelCase one first',
+    {
+      accessToken: 'a',
+      access_token: 'other',
+      refreshToken: null,
+      refresh_token: 'r',
+      refresh_expires_at: '2026-06-01',
+      token_type: 'Bearer',
+      user_id: 'u',
+      tvId: 'tv',
+    },
+    {
+      accessToken: 'a',
+      refreshToken: 'r',
+      refreshExpiresAt: '2026-06-01',
+      tokenType: 'bearer',
+      userId: 'u',
+      tvId: 'tv',
+    },
+  ],
+  ['takes the TV token when there is no access token', { tv_token: 'a' }, { accessToken: 'a' }],
+  ['takes the token out of a record', { accessToken: { token: 'a' } }, { accessToken: 'a' }],
+  ['has no token when it is empty', { accessToken: '', tvToken: 'a' }, null],
+  ['has no token in a list', [{ accessToken: 'a' }], null],
+  [
+    'derives a missing expiry',
+    { accessToken: 'a', expires_at: ' ', expires_in: 3600 },
+    { accessToken: 'a', expiresIn: 3600, expiresAt: IN_AN_HOUR },
+  ],
+  [
+    'ignores an expiry that is a number',
+    { accessToken: 'a', expiresAt: 1, expiresIn: 3600 },
+    { accessToken: 'a', expiresIn: 3600, expiresAt: IN_AN_HOUR },
+  ],
+  [
+    'knows no expiry without a lifetime',
+    { accessToken: 'a', expiresIn: 0 },
+    { accessToken: 'a', expiresIn: 0 },
+  ],
+  [
+    'knows no expiry beyond what a date can hold',
+    { accessToken: 'a', expiresIn: 1e300 },
+    { accessToken: 'a', expiresIn: 1e300 },
+  ],
+])('%s', (_, response, expected) => {
+  expect(parseAuthTokenResponse(response, { now })).toEqual(expected);
+});
+
+test('knows the shape of a token', () => {
+  expect(['a.b.c', 'a.b', 'a..c', 'a.b.c.d', '', null].filter(isValidJwtFormat)).toEqual(['a.b.c']);
+});

@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+
+import { type BackendDeviceInfo, collectDeviceInfoForBackend } from '../device/deviceInfo';
+import { DeviceSyncManager, stableStringify } from './DeviceSyncManager';
+
+function setUp() {
+  const host = {
+    isConnected: () => true,
+    isAuthenticated: vi.fn(() => true),
+    sendMessage: vi.fn(() => true),
+  };
+  let info = collectDeviceInfoForBackend();
+  const collect = vi.fn(() => info);
+  const change = (part: Partial<BackendDeviceInfo>) => {
+    info = { ...info, ...part };
+  };
+  return { host, collect, change, sync: new DeviceSyncManager(host, collect), features: info.features };
+}
+
+test('sends the profile once, and again only when something that matters has changed', () => {
+  const { sync, change, host, features } = setUp();
+  expect(sync.syncIfNeeded('first')).toBe(true);
+  expect(host.sendMessage).toHaveBeenCalledWith(
+    expect.objectContaining({
+      type: 'tv_device_sync',
+      data: expect.objectContaining({ features }) as unknown,
+    }),
+  );
+  change({ width: 5, collected_at: 'later', features: { ...features, reported_at: 'later' } });
+  expect(sync.syncIfNeeded('window')).toBe(false);
+  change({ model: 'another' });
+  expect(sync.syncIfNeeded('model')).toBe(true);
+  change({ features: { ...features, screenshot: !features.screenshot } });
+  expect(sync.syncIfNeeded('feature')).toBe(true);
+  expect(host.sendMessage).toHaveBeenCalledTimes(3);
+});
+
+test('what was not sent is tried again', () => {
+  const { sync, host, collect } = setUp();
+  host.isAuthenticated.mockReturnValueOnce(false);
+  expect(sync.syncIfNeeded('unauthenticated')).toBe(false);
+  expect(collect).not.toHaveBeenCalled();
+  collect.mockImplementationOnce(() => {
+    throw new Error('no hardware');
+  });
+  expect(sync.syncIfNeeded('unreadable')).toBe(false);
+  host.sendMessage.mockReturnValueOnce(false);
+  expect(sync.syncIfNeeded('refused')).toBe(false);
+  expect(sync.syncIfNeeded('again')).toBe(true);
+});
+
+test('equal values give equal texts, whatever the order of their keys', () => {
+  expect(stableStringify({ b: [1, { d: null, c: undefined }], a: 'x' })).toBe(
+    stableStringify({ a: 'x', b: [1, { c: undefined, d: null }] }),
+  );
+  const texts = [undefined, null, 'undefined', ''].map((a) => stableStringify({ a }));
+  expect(new Set(texts).size).toBe(4);
+});

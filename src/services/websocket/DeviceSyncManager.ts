@@ -1,0 +1,89 @@
+import { EVENT } from '../../constants/events';
+import { errorText } from '../../lib/errorText';
+import { type BackendDeviceInfo, collectDeviceInfoForBackend } from '../device/deviceInfo';
+import { getLogger } from '../logging/getLogger';
+import type { SocketEnvelope } from './socketTypes';
+
+const log = getLogger('device-sync');
+
+export interface DeviceSyncManagerHost {
+  isConnected(): boolean;
+  isAuthenticated(): boolean;
+  sendMessage(envelope: SocketEnvelope): boolean;
+}
+
+/** Tells the server the screen's profile, but only when it isn't the one told last. */
+export class DeviceSyncManager {
+  private lastSentSignature: string | null = null;
+
+  constructor(
+    private readonly host: DeviceSyncManagerHost,
+    private readonly collect: () => BackendDeviceInfo = collectDeviceInfoForBackend,
+  ) {}
+
+  /** True when a profile was sent. */
+  syncIfNeeded(reason: string): boolean {
+    if (!this.host.isConnected() || !this.host.isAuthenticated()) return false;
+
+    const info = this.collectOrNull();
+    if (!info) return false;
+    const signature = profileSignature(info);
+    if (signature === this.lastSentSignature) {
+      log.debug('device_sync no-op (perfil inalterado)', { reason });
+      return false;
+    }
+
+    const accepted = this.host.sendMessage({
+      type: EVENT.TV_DEVICE_SYNC,
+      data: info,
+      timestamp: new Date().toISOString(),
+    });
+    if (accepted) {
+      this.lastSentSignature = signature;
+      log.info('device_sync enviado', { reason, hasFeatures: Object.keys(info.features).length > 0 });
+    } else {
+      log.warn('device_sync não enviado (sendMessage=false)', { reason });
+    }
+    return accepted;
+  }
+
+  reset(): void {
+    this.lastSentSignature = null;
+  }
+
+  private collectOrNull(): BackendDeviceInfo | null {
+    try {
+      return this.collect();
+    } catch (error) {
+      log.warn('collectDeviceInfoForBackend falhou — sync adiado', { error: errorText(error) });
+      return null;
+    }
+  }
+}
+
+/** Equal for two descriptions whose differences the server need not hear of. */
+export function profileSignature(info: BackendDeviceInfo): string {
+  const { reported_at: _reportedAt, ...features } = info.features;
+  const { appVersion, versionCode, signatureHash, platform_id, model, brand, channel } = info;
+  return stableStringify({
+    features,
+    appVersion,
+    versionCode,
+    signatureHash,
+    platform_id,
+    model,
+    brand,
+    channel,
+  });
+}
+
+/** JSON text with its keys in order, so that equal values give equal texts. */
+export function stableStringify(value: unknown): string {
+  if (value === undefined) return 'undefined';
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
+  if (Array.isArray(value)) return `[${value.map(stableStringify).join(',')}]`;
+  const members = Object.entries(value)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([key, member]) => `${JSON.stringify(key)}:${stableStringify(member)}`);
+  return `{${members.join(',')}}`;
+}

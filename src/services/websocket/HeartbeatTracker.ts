@@ -1,0 +1,50 @@
+const MAX_PENDING = 20;
+const MAX_PENDING_AGE_MS = 30_000;
+const RESPONSE_SPACING_MS = 5000;
+
+/** Matches the server's replies to the heartbeats that await them, and spaces the screen's own answers. */
+export class HeartbeatTracker {
+  private readonly pending = new Map<string, number>();
+  private lastResponseSentAt = 0;
+
+  static newRequestId(sentAt: number): string {
+    const digits = Math.random().toString(36).slice(2, 6).padEnd(4, '0');
+    return `hb_${sentAt}_${digits}`;
+  }
+
+  get pendingCount(): number {
+    return this.pending.size;
+  }
+
+  registerSent(id: string, sentAt: number): void {
+    for (const [pendingId, at] of this.pending) {
+      if (sentAt - at > MAX_PENDING_AGE_MS) this.pending.delete(pendingId);
+    }
+    const oldestFirst = [...this.pending].sort(([, a], [, b]) => a - b);
+    const surplus = Math.max(0, oldestFirst.length - MAX_PENDING);
+    for (const [pendingId] of oldestFirst.slice(0, surplus)) this.pending.delete(pendingId);
+    this.pending.set(id, sentAt);
+  }
+
+  /** The milliseconds from sending to the reply, or null for a reply that nothing waits for. */
+  resolveResponse(id: string | null | undefined, receivedAt: number): number | null {
+    const sentAt = id ? this.pending.get(id) : undefined;
+    if (!id || sentAt === undefined) return null;
+    this.pending.delete(id);
+    return receivedAt - sentAt;
+  }
+
+  /** True at most once in 5 s, so that a burst of requests doesn't become a burst of answers. */
+  shouldSendResponse(now: number): boolean {
+    const elapsed = now - this.lastResponseSentAt;
+    // A television's clock can be set back; that must not silence the answers.
+    if (elapsed >= 0 && elapsed < RESPONSE_SPACING_MS) return false;
+    this.lastResponseSentAt = now;
+    return true;
+  }
+
+  reset(): void {
+    this.pending.clear();
+    this.lastResponseSentAt = 0;
+  }
+}

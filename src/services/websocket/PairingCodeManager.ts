@@ -1,0 +1,227 @@
+import { EVENT } from '../../constants/events';
+import { guarded, guardedSync } from '../../lib/guarded';
+import { asRecord } from '../../lib/records';
+import { getLogger } from '../logging/getLogger';
+import { CodeRefreshScheduler } from './CodeRefreshScheduler';
+import { normalizeMessageType } from './incomingFrame';
+import { readCodeReply } from './pairing/codeReply';
+import { CodeRequests, type CodeRequestsHost, type PairingCodeConfig } from './pairing/CodeRequests';
+import { type PairingCodeState, PairingCodeStore } from './pairing/PairingCodeStore';
+import { SharedWait } from './pairing/SharedWait';
+import type { SocketEnvelope } from './socketTypes';
+
+export type { PairingCodeConfig, PairingCodeState };
+
+const log = getLogger('web-socket');
+
+const CONNECTION_CHECK_MS = 500;
+const CONNECTION_LIMIT_MS = 9500;
+
+export interface PairingCodeManagerHost extends CodeRequestsHost {
+  isReconnecting(): boolean;
+  /** A code that nobody asked for: it replaces one that was about to expire. */
+  notifyCodeRegenerated(code: string): void;
+}
+
+/** Holds the pairing code that an unpaired screen shows, and keeps it fresh. */
+export class PairingCodeManager {
+  private readonly store = new PairingCodeStore();
+  private readonly refresh: CodeRefreshScheduler;
+  private readonly requests: CodeRequests;
+  private readonly connection: SharedWait<true>;
+  /** A code has been asked for since the last disconnect. */
+  private autoGenerationAttempted = false;
+
+  constructor(
+    private readonly host: PairingCodeManagerHost,
+    pairingCodeConfig: PairingCodeConfig,
+  ) {
+    this.refresh = new CodeRefreshScheduler({
+      timerManager: host.timerManager,
+      isReconnecting: () => host.isReconnecting(),
+      isConnected: () => host.isConnected(),
+      isAuthenticated: () => host.isAuthenticated(),
+      regenerate: () => this.forceNewPairingCodeGeneration(),
+      notifyRegenerated: (code) => host.notifyCodeRegenerated(code),
+    });
+    this.requests = new CodeRequests(host, pairingCodeConfig, this.store, () => this.refresh.start());
+    this.connection = new SharedWait(host.timerManager, 'waitForConnection', CONNECTION_CHECK_MS);
+  }
+
+  get isGenerating(): boolean {
+    return this.store.isGenerating;
+  }
+
+  get autoGenAttempted(): boolean {
+    return this.autoGenerationAttempted;
+  }
+
+  get pendingCallbacksCount(): number {
+    return this.requests.pendingCount;
+  }
+
+  /** The current code, the one that is on its way, or a new one. */
+  async ensurePairingCodeGeneration(): Promise<string> {
+    this.autoGenerationAttempted = true;
+    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
+
+    const { code, usedForAuth } = this.store;
+    if (code && !usedForAuth && !this.store.isExpired()) {
+      if (!this.refresh.isActive()) {
+        log.info('Reiniciando timer de refresh para código existente');
+        this.refresh.start();
+      }
+      return code;
+    }
+    if (usedForAuth) {
+      log.info('Código anterior foi usado para autenticação, gerando novo código');
+      this.invalidatePairingCode();
+    }
+    if (this.store.isGenerating && !this.host.isConnected()) {
+      log.warn('Marcado como gerando porém desconectado; resetando estado e reiniciando');
+      this.store.clearGenerating();
+    }
+    if (!this.host.isConnected()) await this.waitForConnection();
+    return this.store.isGenerating ? this.requests.whenGenerated() : this.requests.start();
+  }
+
+  async forceNewPairingCodeGeneration(): Promise<string> {
+    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
+    log.info('Forçando nova geração de código - limpando estado anterior');
+    this.invalidatePairingCode();
+    this.requests.cancelRetry();
+    return this.ensurePairingCodeGeneration();
+  }
+
+  autoGenerate(): void {
+    if (this.host.isAuthenticated()) {
+      log.debug('TV já autenticada - geração automática de código dispensada');
+      return;
+    }
+    if (!this.host.isConnected() || this.store.isGenerating || this.autoGenerationAttempted) return;
+    void guarded(log.error, 'Erro ao iniciar geração automática de código', () =>
+      this.ensurePairingCodeGeneration(),
+    );
+  }
+
+  /** Sees every accepted frame: an answer to a request can come in many of them. */
+  handlePairingCodeResponse(frame: SocketEnvelope): void {
+    const type = normalizeMessageType(frame.type);
+    const data = asRecord(frame.data);
+    if (type === EVENT.TV_CODE_AUTHENTICATE && data['success']) {
+      guardedSync(log.warn, 'Erro ao limpar timeouts pós-autenticação', () => this.endPairing());
+    }
+
+    if (this.requests.pendingCount === 0) {
+      log.debug('Nenhum callback ativo para resposta de código');
+      return;
+    }
+    if (!this.host.isConnected()) {
+      log.warn('Resposta de código recebida enquanto desconectado - ignorando');
+      this.requests.failAll('Conexão perdida durante processamento');
+      return;
+    }
+    const reply = readCodeReply(type, data);
+    if (reply) this.requests.answerOldest(reply);
+  }
+
+  /** A code that the server sends of its own accord. */
+  handlePairingCodeReceived(code: string): void {
+    if (!code) return;
+    this.store.applyExternal(code);
+    log.info('Pairing code received via external handler');
+    this.refresh.start();
+  }
+
+  invalidatePairingCode(): void {
+    log.info('Invalidando código de pareamento atual');
+    this.store.reset();
+    this.requests.callOffLimits();
+    this.refresh.clear();
+  }
+
+  markPairingCodeAsUsed(): void {
+    if (!this.store.code) return;
+    log.info('Marcando código como usado para autenticação');
+    this.store.markUsed();
+  }
+
+  getCurrentPairingCode(): string | null {
+    return this.store.isExpired() ? null : this.store.code;
+  }
+
+  getPairingCodeState(): PairingCodeState {
+    return this.store.snapshot();
+  }
+
+  isGeneratingPairingCode(): boolean {
+    return this.store.isGenerating;
+  }
+
+  isPairingCodeExpired(): boolean {
+    return this.store.isExpired();
+  }
+
+  stopCodeRefresh(): void {
+    this.refresh.stop();
+  }
+
+  resetAutoGeneration(): void {
+    this.autoGenerationAttempted = false;
+    if (this.store.code) this.invalidatePairingCode();
+  }
+
+  onConnectionStable(): void {
+    if (!this.store.isGenerating) return;
+    log.info('Limpando flag isGenerating pendente após reconexão estável');
+    this.store.clearGenerating();
+  }
+
+  onDisconnect(): void {
+    this.autoGenerationAttempted = false;
+    this.requests.failAll('Conexão perdida durante geração de código');
+    this.invalidatePairingCode();
+  }
+
+  onConnectionError(): void {
+    this.requests.failAll('Erro de conexão durante geração de código');
+    this.store.clearGenerating();
+  }
+
+  /** The owner closes the connection: nothing has failed, but nobody may be left waiting either. */
+  onManualDisconnect(): void {
+    this.abandon();
+    this.requests.forgetAll();
+    this.store.clearGenerating();
+  }
+
+  reset(): void {
+    this.abandon();
+    this.store.reset();
+  }
+
+  private abandon(): void {
+    this.autoGenerationAttempted = false;
+    this.requests.cancelRetry();
+    this.refresh.clear();
+    this.connection.refuse('Desconectado durante geração de código');
+    this.requests.refuseCallers('Desconectado durante geração de código');
+  }
+
+  private endPairing(): void {
+    this.markPairingCodeAsUsed();
+    this.requests.refuseCallers('TV já autenticada');
+    this.requests.cancelRetry();
+    this.store.clearGenerating();
+    this.refresh.stop();
+  }
+
+  private async waitForConnection(): Promise<void> {
+    await this.connection.run((waitedMs) => {
+      if (this.host.isConnected()) return true;
+      if (waitedMs >= CONNECTION_LIMIT_MS) throw new Error('Timeout aguardando conexão WebSocket');
+      return undefined;
+    });
+    log.info('Conexão estabelecida, iniciando geração de código...');
+  }
+}

@@ -1,0 +1,33 @@
+import type { SocketAuthInfo, TVOperationalSnapshot } from '../socketTypes';
+
+export type TVStatus = 'ONLINE' | 'OFFLINE';
+
+/** What the screen is doing, under the names that status notices and heartbeats use. */
+export function operationalFields(state: TVOperationalSnapshot | undefined) {
+  if (!state) return {};
+  return {
+    operational_state: state.operationalState || 'IDLE',
+    current_mediaId: state.currentMediaId,
+    is_playing: state.isPlaying,
+  };
+}
+
+/** The data of a "tv_status_notify" frame. */
+export function statusNotice(
+  status: TVStatus,
+  reason: string | undefined,
+  {
+    auth,
+    state,
+    at,
+  }: { auth: SocketAuthInfo | undefined; state: TVOperationalSnapshot | undefined; at: string },
+) {
+  return {
+    status,
+    ...(auth && { tvId: auth.tvId }),
+    timestamp: at,
+    ...(reason && { reason }),
+    ...operationalFields(state),
+    ...(auth?.token && { token: auth.token }),
+  };
+}

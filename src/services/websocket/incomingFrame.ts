@@ -1,0 +1,127 @@
+import { EVENT } from '../../constants/events';
+import { asRecord, asText, isRecord, type JsonObject } from '../../lib/records';
+import type { IncomingMessage } from './socketTypes';
+
+export interface AntiStormHint {
+  backoffMs: number;
+  retryAfterS: number;
+}
+
+export interface FrameIssue {
+  path: string;
+  message: string;
+}
+
+export type FrameCheck = { success: true; data: IncomingMessage } | { success: false; issues: FrameIssue[] };
+
+export interface IncomingFrameOptions {
+  validateSchema: (value: unknown) => FrameCheck;
+  /** Empty while the screen has none. */
+  currentTvId: string | null | undefined;
+}
+
+export type IncomingFrame =
+  | { kind: 'invalid_json' }
+  | { kind: 'anti_storm'; hint: AntiStormHint }
+  | { kind: 'schema_invalid'; issues: FrameIssue[] }
+  | { kind: 'foreign_tv'; messageType: string }
+  | { kind: 'ok'; message: IncomingMessage; unwrapped: boolean };
+
+export type NormalizedMessage =
+  { status: 'unchanged' | 'normalized'; message: IncomingMessage } | { status: 'ignored'; message: null };
+
+const MIN_BACKOFF_MS = 5000;
+const MAX_BACKOFF_MS = 600_000;
+const DEFAULT_RETRY_AFTER_S = 60;
+
+/** Decides what a text from the server is, before anything else looks at it. */
+export function parseIncomingFrame(
+  raw: string,
+  { validateSchema, currentTvId }: IncomingFrameOptions,
+): IncomingFrame {
+  const parsed = parseJson(raw);
+  if (parsed === undefined) return { kind: 'invalid_json' };
+
+  const hint = detectAntiStormThrottle(parsed);
+  if (hint) return { kind: 'anti_storm', hint };
+
+  const { message: value, unwrapped } = isRecord(parsed)
+    ? unwrapEventMessage(parsed)
+    : { message: parsed, unwrapped: false };
+  const check = validateSchema(value);
+  if (!check.success) return { kind: 'schema_invalid', issues: check.issues };
+
+  const message = check.data;
+  if (isForeignTvMessage(message, currentTvId)) return { kind: 'foreign_tv', messageType: message.type };
+  return { kind: 'ok', message, unwrapped };
+}
+
+/** The server's answer to a screen that reconnects too fast. */
+export function detectAntiStormThrottle(value: unknown): AntiStormHint | null {
+  if (!isRecord(value)) return null;
+  const { type, code, retry_after_s: retryAfter } = value;
+  if (type !== EVENT.ERROR || code !== 'RAPID_RECONNECT_THROTTLED') return null;
+  const retryAfterS = toNumber(retryAfter ?? DEFAULT_RETRY_AFTER_S);
+  const backoffMs = Math.max(MIN_BACKOFF_MS, Math.min(retryAfterS * 1000, MAX_BACKOFF_MS));
+  return { backoffMs, retryAfterS };
+}
+
+/** The server relays some messages whole, as the text `event` of an envelope without a type of its own. */
+export function unwrapEventMessage(message: JsonObject): { message: JsonObject; unwrapped: boolean } {
+  const { event, type } = message;
+  if (isSet(type) || typeof event !== 'string' || !event.startsWith('{')) {
+    return { message, unwrapped: false };
+  }
+  const inner = parseJson(event);
+  if (!isRecord(inner)) return { message, unwrapped: false };
+  const { event: _wrapped, ...outer } = message;
+  return { message: { ...outer, ...inner }, unwrapped: true };
+}
+
+export function isForeignTvMessage(message: JsonObject, currentTvId: string | null | undefined): boolean {
+  if (!currentTvId) return false;
+  const { tvId, tv_id, data } = message;
+  const addressee = [tvId, tv_id].find(isSet) ?? extractMessageTvId(data);
+  return addressee !== undefined && addressee !== currentTvId;
+}
+
+/** The TV that a message's data names. */
+export function extractMessageTvId(data: unknown): string | undefined {
+  const { tvId, tv_id } = asRecord(data);
+  return asText(tvId) ?? asText(tv_id);
+}
+
+export function normalizeMessageType(type: string | undefined): string {
+  return (type ?? '').toLowerCase();
+}
+
+/** Gives the type its canonical form; a "success" that carries a pairing code becomes the code's own message. */
+export function normalizeWebSocketMessage(message: IncomingMessage): NormalizedMessage {
+  const type = normalizeMessageType(message.type);
+  if (type !== EVENT.SUCCESS) return { status: 'unchanged', message: { ...message, type } };
+
+  const data = asRecord(message.data);
+  const pairingCode = asText(data['authCode']);
+  if (!pairingCode) return { status: 'ignored', message: null };
+  return {
+    status: 'normalized',
+    message: { ...message, type: EVENT.PAIRING_CODE_UPDATED, data: { ...data, pairingCode } },
+  };
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text) as unknown;
+  } catch {
+    return undefined;
+  }
+}
+
+function isSet(value: unknown): boolean {
+  return value !== undefined && value !== null && value !== '';
+}
+
+/** Not a number where the conversion of the value itself would fail. */
+function toNumber(value: unknown): number {
+  return typeof value === 'object' ? Number.NaN : Number(value);
+}

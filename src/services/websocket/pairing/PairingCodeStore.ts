@@ -1,0 +1,100 @@
+import { PAIRING_CODE_TTL_MS } from '../../../constants/timingConstants';
+
+/** Times are milliseconds since the epoch, 0 when there is none. */
+export interface PairingCodeState {
+  code: string | null;
+  /** A request is under way. */
+  isGenerating: boolean;
+  /** Failed requests since the count was last reset. */
+  attempts: number;
+  /** When the current code was obtained. */
+  lastAttemptTime: number;
+  nextRetryTime: number;
+  /** The code has paired the screen already. */
+  usedForAuth: boolean;
+}
+
+const INITIAL: Readonly<PairingCodeState> = {
+  code: null,
+  isGenerating: false,
+  attempts: 0,
+  lastAttemptTime: 0,
+  nextRetryTime: 0,
+  usedForAuth: false,
+};
+
+export class PairingCodeStore {
+  private state: PairingCodeState = { ...INITIAL };
+
+  get code(): string | null {
+    return this.state.code;
+  }
+
+  get isGenerating(): boolean {
+    return this.state.isGenerating;
+  }
+
+  get usedForAuth(): boolean {
+    return this.state.usedForAuth;
+  }
+
+  get attempts(): number {
+    return this.state.attempts;
+  }
+
+  get lastAttemptTime(): number {
+    return this.state.lastAttemptTime;
+  }
+
+  snapshot(): PairingCodeState {
+    return { ...this.state };
+  }
+
+  isExpired(now = Date.now()): boolean {
+    const { code, lastAttemptTime } = this.state;
+    return !code || !lastAttemptTime || now - lastAttemptTime > PAIRING_CODE_TTL_MS;
+  }
+
+  markGenerating(): void {
+    this.state.isGenerating = true;
+  }
+
+  clearGenerating(): void {
+    this.state.isGenerating = false;
+  }
+
+  /** A code that the screen asked for. */
+  applyGenerated(code: string, now = Date.now()): void {
+    this.applyExternal(code, now);
+    this.state.attempts = 0;
+  }
+
+  /** A code that the server sent of its own accord. */
+  applyExternal(code: string, now = Date.now()): void {
+    Object.assign(this.state, { code, lastAttemptTime: now, isGenerating: false, usedForAuth: false });
+  }
+
+  /** Returns the failures so far. */
+  markFailure(): number {
+    Object.assign(this.state, { code: null, isGenerating: false, usedForAuth: false });
+    this.state.attempts += 1;
+    return this.state.attempts;
+  }
+
+  resetAttempts(): void {
+    this.state.attempts = 0;
+    this.state.nextRetryTime = 0;
+  }
+
+  setNextRetryTime(time: number): void {
+    this.state.nextRetryTime = time;
+  }
+
+  markUsed(): void {
+    if (this.state.code) this.state.usedForAuth = true;
+  }
+
+  reset(): void {
+    this.state = { ...INITIAL };
+  }
+}

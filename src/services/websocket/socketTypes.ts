@@ -1,0 +1,28 @@
+import type { BackendDeviceInfo } from '../device/deviceInfo';
+
+/** Every frame, in both directions, is the JSON text of one of these. */
+export interface SocketEnvelope {
+  type: string;
+  data?: unknown;
+  /** ISO 8601, UTC. */
+  timestamp?: string;
+  /** Only on the client's heartbeat, whose answer repeats it. */
+  requestId?: string;
+}
+
+/** An accepted incoming frame: the envelope and whatever else the server put beside it. */
+export type IncomingMessage = SocketEnvelope & { readonly [key: string]: unknown };
+
+/** Who the screen is, as the frames that it sends must say. */
+export interface SocketAuthInfo {
+  tvId: string;
+  token: string | null;
+  deviceInfo: BackendDeviceInfo;
+}
+
+/** What the screen is doing, as status notices and heartbeats report it. */
+export interface TVOperationalSnapshot {
+  operationalState: string;
+  currentMediaId: string | null;
+  isPlaying: boolean;
+}
