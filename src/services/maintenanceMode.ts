@@ -1,0 +1,171 @@
+/**
+ * A bounded time in which a technician works on the screen: the shell takes commands, the kiosk stands down. It ends
+ * by itself, whatever happens, and survives a reload of the logic.
+ */
+import { guarded, guardedSync } from '../lib/guarded';
+import { Listeners } from '../lib/Listeners';
+import { errorText } from '../lib/errorText';
+import { safeJsonParse } from '../lib/safeJsonParse';
+import { device, type KeyValueStore } from '../platform';
+import { getLogger } from './logging/getLogger';
+import {
+  DEFAULT_MAINTENANCE_WINDOW_MS,
+  MAX_MAINTENANCE_WINDOW_MS,
+  MaintenancePersistedSchema,
+  type MaintenanceSource,
+} from './maintenance/maintenanceSchemas';
+
+export * from './maintenance/maintenanceSchemas';
+
+const log = getLogger('maintenance-mode');
+
+const STORAGE_KEY = '@quenvaris/maintenance_mode';
+
+export interface MaintenanceState {
+  active: boolean;
+  /** Milliseconds since the epoch, 0 without a window. */
+  until: number;
+  reason: string | null;
+  source: MaintenanceSource | null;
+}
+
+interface EnterOptions {
+  durationMs?: number;
+  reason?: string;
+  source?: MaintenanceSource;
+}
+
+const CLOSED = { until: 0, reason: null, source: null };
+
+export class MaintenanceMode {
+  private window: Omit<MaintenanceState, 'active'> = CLOSED;
+  private expiry: ReturnType<typeof setTimeout> | undefined;
+  private snapshot: MaintenanceState = { active: false, ...CLOSED };
+  private readonly observers = new Listeners<[MaintenanceState]>((error) =>
+    log.error('Observer de manutenção lançou — isolado', { error: errorText(error) }),
+  );
+
+  constructor(private readonly storage: KeyValueStore = device.storage) {}
+
+  /** Opens, lengthens or relabels the window; its end only ever moves later. */
+  readonly enter = ({ durationMs = DEFAULT_MAINTENANCE_WINDOW_MS, ...label }: EnterOptions = {}): void => {
+    const duration = Math.min(Math.max(durationMs, 0), MAX_MAINTENANCE_WINDOW_MS);
+    const { until, ...before } = this.window;
+    const end = Date.now() + duration;
+    const extended = end > until;
+    const reason = label.reason ?? before.reason ?? 'unspecified';
+    const source = label.source ?? before.source ?? 'manual';
+    const metadataChanged = reason !== before.reason || source !== before.source;
+    if (!extended && !metadataChanged) {
+      log.debug('enterMaintenanceMode no-op (janela já maior, sem mudança)', {
+        requestedDurationMs: duration,
+      });
+      return;
+    }
+    const wasActive = this.isActive();
+    this.window = { until: extended ? end : until, reason, source };
+    log.info('Modo manutenção (re)aberto', {
+      durationMs: duration,
+      untilTimestamp: this.window.until,
+      reason,
+      source,
+      wasActive,
+      extended,
+      metadataChanged,
+    });
+    this.changed();
+  };
+
+  readonly exit = (reason = 'manual_exit'): void => {
+    if (this.window.until === 0) return;
+    log.info('Modo manutenção encerrado explicitamente', { reason, previousSource: this.window.source });
+    this.window = CLOSED;
+    this.changed();
+  };
+
+  readonly isActive = (): boolean => this.window.until > Date.now();
+
+  readonly remainingMs = (): number => Math.max(this.window.until - Date.now(), 0);
+
+  /** The same record for as long as nothing in it changes: screens compare it by identity. */
+  readonly state = (): MaintenanceState => {
+    const { snapshot, window } = this;
+    const active = this.isActive();
+    const isSame =
+      snapshot.active === active &&
+      snapshot.until === window.until &&
+      snapshot.reason === window.reason &&
+      snapshot.source === window.source;
+    if (!isSame) this.snapshot = { active, ...window };
+    return this.snapshot;
+  };
+
+  /** Calls back at once and after every change. */
+  readonly subscribe = (observer: (state: MaintenanceState) => void): (() => void) => {
+    const leave = this.observers.add(observer);
+    guardedSync(log.error, 'Observer inicial de manutenção lançou — isolado', () => observer(this.state()));
+    return leave;
+  };
+
+  readonly subscribeToChange = (listener: () => void): (() => void) => this.observers.add(() => listener());
+
+  /** Takes up a window that was open when the logic was reloaded. */
+  readonly hydrate = async (): Promise<void> => {
+    await guarded(log.warn, 'hydrateMaintenanceMode falhou (ignorado)', async () => {
+      const text = await this.storage.get(STORAGE_KEY);
+      if (text === null) return;
+      const stored = safeJsonParse(text, null, MaintenancePersistedSchema);
+      if (!stored || stored.until <= Date.now()) {
+        await this.storage.remove(STORAGE_KEY);
+        return;
+      }
+      this.window = {
+        until: stored.until,
+        reason: stored.reason ?? 'restored_after_reload',
+        source: stored.source ?? 'manual',
+      };
+      log.info('Manutenção restaurada após reload', {
+        remainingMs: this.remainingMs(),
+        source: this.window.source,
+      });
+      this.armExpiry();
+      this.observers.tell(this.state());
+    });
+  };
+
+  private changed(): void {
+    this.armExpiry();
+    void guarded(log.warn, 'persist de manutenção falhou (ignorado)', () =>
+      this.isActive()
+        ? this.storage.set(STORAGE_KEY, JSON.stringify(this.window))
+        : this.storage.remove(STORAGE_KEY),
+    );
+    this.observers.tell(this.state());
+  }
+
+  private armExpiry(): void {
+    clearTimeout(this.expiry);
+    if (!this.isActive()) return;
+    this.expiry = setTimeout(() => {
+      log.info('Janela de manutenção expirou — kiosk re-trancando', {
+        reason: this.window.reason,
+        source: this.window.source,
+      });
+      this.window = CLOSED;
+      this.changed();
+    }, this.remainingMs());
+  }
+}
+
+const maintenanceMode = new MaintenanceMode();
+
+export const {
+  enter: enterMaintenanceMode,
+  exit: exitMaintenanceMode,
+  isActive: isMaintenanceModeActive,
+  remainingMs: getMaintenanceRemainingMs,
+  state: getMaintenanceState,
+  subscribe: subscribeMaintenance,
+  subscribeToChange: subscribeMaintenanceChange,
+  hydrate: hydrateMaintenanceMode,
+} = maintenanceMode;

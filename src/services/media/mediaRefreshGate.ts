@@ -1,0 +1,127 @@
+import { errorText } from '../../lib/errorText';
+import { isWithin } from '../../lib/isWithin';
+import { getLogger } from '../logging/getLogger';
+
+const log = getLogger('media-refresh-gate');
+
+export interface MediaRefreshGateOptions {
+  /** For this long after a success, only a forced refresh runs. */
+  minIntervalMs?: number;
+  /** The age from which a running refresh counts as hung. */
+  hardTimeoutMs?: number;
+}
+
+export interface MediaRefreshRequest {
+  reason: string;
+  forceImmediate?: boolean;
+}
+
+export type MediaRefreshResult =
+  | { status: 'executed'; durationMs: number }
+  | { status: 'deduplicated' }
+  | { status: 'throttled'; sinceLastMs: number; cooldownMs: number }
+  | { status: 'failed'; error: Error };
+
+interface Run {
+  finished: Promise<void>;
+  reason: string;
+  startedAt: number;
+}
+
+/**
+ * Lets one refresh of the playlist run at a time. Many parts of the player ask for one at nearly the same moment:
+ * who comes while one runs waits for its end, and who comes shortly after it gets none.
+ */
+export class MediaRefreshGate {
+  private readonly minIntervalMs: number;
+  private readonly hardTimeoutMs: number;
+  private inFlight: Run | null = null;
+  private lastSuccessAt = 0;
+
+  constructor({ minIntervalMs = 5_000, hardTimeoutMs = 60_000 }: MediaRefreshGateOptions = {}) {
+    this.minIntervalMs = minIntervalMs;
+    this.hardTimeoutMs = hardTimeoutMs;
+  }
+
+  /** Never rejects. */
+  async run(
+    refresh: () => Promise<void>,
+    { reason, forceImmediate = false }: MediaRefreshRequest,
+  ): Promise<MediaRefreshResult> {
+    const now = Date.now();
+    const running = this.inFlight;
+    if (running) {
+      const run = { inFlightReason: running.reason, ageMs: now - running.startedAt, reason };
+      // Below zero when the clock was set back meanwhile.
+      if (run.ageMs >= 0 && run.ageMs <= this.hardTimeoutMs) {
+        log.debug('Refresh deduplicated — piggybacking on in-flight', run);
+        await running.finished.catch(() => undefined);
+        return { status: 'deduplicated' };
+      }
+      log.warn('Inflight refresh exceeded hard timeout — clearing', run);
+      this.inFlight = null;
+    }
+
+    const sinceLastMs = now - this.lastSuccessAt;
+    if (!forceImmediate && isWithin(this.minIntervalMs, sinceLastMs)) {
+      const cooldownMs = this.minIntervalMs;
+      log.debug('Refresh throttled (cooldown active)', { reason, sinceLastMs, cooldownMs });
+      return { status: 'throttled', sinceLastMs, cooldownMs };
+    }
+
+    try {
+      await this.start(refresh, reason);
+      const durationMs = Date.now() - now;
+      log.info('Refresh executed', { reason, durationMs, forceImmediate });
+      return { status: 'executed', durationMs };
+    } catch (error) {
+      log.warn('Refresh failed', { reason, error: errorText(error) });
+      return { status: 'failed', error: error instanceof Error ? error : new Error(String(error)) };
+    }
+  }
+
+  isInFlight(): boolean {
+    return this.inFlight !== null;
+  }
+
+  /** In milliseconds since the epoch; 0 when none has succeeded. */
+  getLastSuccessAt(): number {
+    return this.lastSuccessAt;
+  }
+
+  /** Forgets everything; a running refresh goes on unseen. */
+  reset(): void {
+    this.inFlight = null;
+    this.lastSuccessAt = 0;
+  }
+
+  private async start(refresh: () => Promise<void>, reason: string): Promise<void> {
+    const run: Run = { finished: refresh(), reason, startedAt: Date.now() };
+    this.inFlight = run;
+    try {
+      await run.finished;
+      this.lastSuccessAt = Date.now();
+    } finally {
+      // One that was given up must not end the one that has replaced it.
+      if (this.inFlight === run) this.inFlight = null;
+    }
+  }
+}
+
+let shared: MediaRefreshGate | null = null;
+
+export function getMediaRefreshGate(): MediaRefreshGate {
+  shared ??= new MediaRefreshGate();
+  return shared;
+}
+
+export function resetMediaRefreshGate(): void {
+  shared = null;
+}
+
+export function runMediaRefresh(
+  refresh: () => Promise<void>,
+  request: MediaRefreshRequest,
+): Promise<MediaRefreshResult> {
+  return getMediaRefreshGate().run(refresh, request);
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+
+import { extractUrlPath, inferTypeFromUrl } from './urls';
+
+test.each([
+  ['https://cdn.example.com/clips/INTRO.MOV?poster=a.jpg', 'video'],
+  ['clips/live.M3U8#t=1', 'video'],
+  ['https://cdn.example.com/mp4/poster', 'image'],
+  [undefined, 'image'],
+])('the type of %s is %s', (url, type) => {
+  expect(inferTypeFromUrl(url)).toBe(type);
+});
+
+test.each([
+  [
+    'one object by its storage address',
+    'https://storage.example.com/v0/b/shop/o/medias%2Fa%20b.mp4?alt=media&token=1',
+    '/medias/a b.mp4',
+  ],
+  [
+    'the same object by its public address',
+    'https://storage.googleapis.com/shop.appspot.com/medias/a%20b.mp4',
+    '/medias/a b.mp4',
+  ],
+  ['any other address', 'https://cdn.example.com/medias/a%20b.mp4/?v=2', '/medias/a b.mp4'],
+  ['the root', 'https://cdn.example.com/', '/'],
+  ['a broken escape', 'https://cdn.example.com/a%ZZb.mp4?v=2', '/a%ZZb.mp4'],
+  ['no address at all', 'medias/a.mp4?v=2', 'medias/a.mp4?v=2'],
+  ['nothing', undefined, ''],
+])('path of %s', (_, url, path) => {
+  expect(extractUrlPath(url)).toBe(path);
+});

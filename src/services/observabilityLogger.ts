@@ -1,0 +1,16 @@
+/** Named operational events, found again in the log by their name. */
+import { getLogger } from './logging/getLogger';
+import type { LogLevel } from './logging/logPolicy';
+
+export function logCustomEvent(
+  eventType: string,
+  fields: Readonly<Record<string, unknown>> = {},
+  level: LogLevel = 'info',
+): void {
+  getLogger('event')[level](eventType, { eventType, ...fields });
+}
+
+export const observabilityLogger = {
+  /** Events are written as they happen: nothing waits for the end. */
+  prepareForOTAReload(): void {},
+};

@@ -1,0 +1,128 @@
+/** Shell commands of the support staff, which run only while a maintenance window is open. */
+import * as v from 'valibot';
+
+import { errorText } from '../lib/errorText';
+import { asRecord, asText } from '../lib/records';
+import { schemaIssues } from '../lib/schemaIssues';
+import { device, type NativeServices, type RemoteAdbModule } from '../platform';
+import { getLogger } from './logging/getLogger';
+import { isMaintenanceModeActive } from './maintenanceMode';
+
+const log = getLogger('remote-adb');
+
+export const ADB_SHELL_ALLOWLIST: readonly string[] = [
+  'cat',
+  'cmd',
+  'df',
+  'dumpsys',
+  'getprop',
+  'ip',
+  'logcat',
+  'ping',
+  'pm',
+  'ps',
+  'reboot',
+  'settings',
+  'top',
+  'uptime',
+  'wm',
+];
+
+export const DEFAULT_ADB_TIMEOUT_MS = 15_000;
+export const MAX_ADB_TIMEOUT_MS = 120_000;
+
+export const RemoteAdbRequestSchema = v.object({
+  requestId: v.pipe(v.string(), v.minLength(1), v.maxLength(128)),
+  command: v.pipe(v.string(), v.minLength(1), v.maxLength(4096)),
+  mode: v.optional(v.picklist(['allowlist', 'raw']), 'allowlist'),
+  timeoutMs: v.optional(v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(MAX_ADB_TIMEOUT_MS))),
+});
+
+export interface RemoteAdbResult {
+  requestId: string;
+  success: boolean;
+  output: string;
+  /** -1 when the command didn't run. */
+  exitCode: number;
+  error?: string;
+  mode: 'allowlist' | 'raw';
+  durationMs: number;
+}
+
+interface Gate {
+  isMaintenanceActive: () => boolean;
+  nativeServices: NativeServices;
+}
+
+const realGate: Gate = {
+  isMaintenanceActive: isMaintenanceModeActive,
+  nativeServices: device.nativeServices,
+};
+
+/** The program that a command starts, without its folder. */
+export function extractBaseCommand(command: string): string {
+  return command.trim().split(/\s/)[0]?.split('/').pop() ?? '';
+}
+
+/** One program of the list and nothing else: a second command behind a ";" would be anybody's guess. */
+export function isCommandAllowlisted(command: string): boolean {
+  return ADB_SHELL_ALLOWLIST.includes(extractBaseCommand(command)) && !/[;&|<>`$()\r\n]/.test(command);
+}
+
+/** Refusals and failures are results like any other: somebody at the dashboard waits for them. */
+export async function executeRemoteAdbRequest(
+  data: unknown,
+  gate: Gate = realGate,
+): Promise<RemoteAdbResult> {
+  const startedAt = Date.now();
+  const parsed = v.safeParse(RemoteAdbRequestSchema, data);
+  if (!parsed.success) {
+    log.warn('Request inválido', { issues: schemaIssues(parsed.issues) });
+    const requestId = asText(asRecord(data)['requestId']) ?? 'unknown';
+    return refusal({ requestId, mode: 'allowlist' }, 'invalid_request');
+  }
+  const request = parsed.output;
+  const { requestId, command, mode, timeoutMs = DEFAULT_ADB_TIMEOUT_MS } = request;
+
+  const shell = gate.isMaintenanceActive() ? findShell(gate.nativeServices) : null;
+  if (!shell) {
+    const reason = gate.isMaintenanceActive() ? 'native_module_unavailable' : 'maintenance_inactive';
+    log.info('Request recusado pelo gate ADB', { requestId, reason });
+    return refusal(request, reason);
+  }
+  if (mode === 'allowlist' && !isCommandAllowlisted(command)) {
+    log.warn('Comando rejeitado pela allow-list local', { requestId, command: command.slice(0, 80) });
+    return refusal(request, 'command_not_allowlisted');
+  }
+  try {
+    const { success, output = '', exitCode = -1, error } = await shell.execShell(command, timeoutMs);
+    log.info('Comando executado', { requestId, mode, exitCode, outputBytes: output.length });
+    const result = { requestId, success, output, exitCode, mode, durationMs: Date.now() - startedAt };
+    return success ? result : { ...result, error: error ?? 'shell_error' };
+  } catch (error) {
+    log.warn('execShell lançou', { requestId, error: errorText(error) });
+    return refusal(request, `exec_failed:${errorText(error)}`);
+  }
+
+  function refusal(of: Pick<RemoteAdbResult, 'requestId' | 'mode'>, error: string): RemoteAdbResult {
+    const durationMs = Date.now() - startedAt;
+    return {
+      requestId: of.requestId,
+      success: false,
+      output: '',
+      exitCode: -1,
+      error,
+      mode: of.mode,
+      durationMs,
+    };
+  }
+}
+
+function findShell(nativeServices: NativeServices): RemoteAdbModule | null {
+  try {
+    return nativeServices.find('RemoteAdbModule');
+  } catch {
+    // A package whose table of services can't be read has no shell to offer.
+    return null;
+  }
+}

@@ -1,0 +1,188 @@
+import * as v from 'valibot';
+
+import { EVENT } from '../../constants/events';
+import { errorText } from '../../lib/errorText';
+import { asRecord, asText, isRecord } from '../../lib/records';
+import { getLogger } from '../logging/getLogger';
+import { LogBufferService, type LogStreamFilters } from '../logBuffer';
+import type { IncomingMessage, SocketEnvelope } from '../websocket/socketTypes';
+
+const log = getLogger('log-stream');
+
+const HISTORY_ENTRIES = 500;
+
+const FiltersSchema = v.object({
+  levels: v.nullish(v.array(v.string())),
+  tags: v.nullish(v.array(v.string())),
+  since: v.nullish(v.string()),
+});
+
+interface FrameSender {
+  sendMessage(envelope: SocketEnvelope): boolean;
+}
+
+/** The live log sessions that an operator opens on the dashboard. The log buffer holds the one that is open. */
+export function createLogStreamHandlers(
+  getSocket: () => FrameSender | null,
+  buffer: LogBufferService = LogBufferService.getInstance(),
+) {
+  return {
+    handleLogStreamStart({ data: payload }: IncomingMessage): void {
+      const data = asRecord(payload);
+      const sessionId = asText(data['sessionId']);
+      const adminConnectionId = asText(data['adminConnectionId']);
+      const includeBuffer = data['includeBuffer'] !== false;
+      log.debug('log_stream_start.received', presence(payload));
+      if (!sessionId) {
+        log.warn('log_stream_start.missing_session_id', {
+          payload: isRecord(payload) && Object.keys(payload),
+        });
+        return;
+      }
+      if (!adminConnectionId) {
+        log.warn('log_stream_start.missing_admin_connection_id', { sessionId });
+        return;
+      }
+      const filters = readFilters(data['filters']);
+      log.info('log_stream_start.processing', {
+        sessionId,
+        adminConnectionId,
+        includeBuffer,
+        hasFilters: Boolean(filters),
+        filterLevels: filters?.levels,
+        filterTagsCount: filters?.tags?.length ?? 0,
+      });
+      const socket = getSocket();
+      if (!socket) {
+        log.error('log_stream_start.ws_unavailable', { sessionId });
+        return;
+      }
+      buffer.setWebSocketService({ sendMessage: (frame) => socket.sendMessage(stamped(frame)) });
+      buffer.startStreaming(sessionId, adminConnectionId, filters);
+      log.debug('log_stream_start.buffer_configured', { sessionId });
+      try {
+        const isSent = socket.sendMessage(
+          stamped({
+            type: EVENT.TV_LOG_STREAM_STARTED,
+            data: { session_id: sessionId, admin_connection_id: adminConnectionId },
+          }),
+        );
+        log.debug('log_stream_start.confirmation_sent', { isSent });
+        if (includeBuffer) {
+          log.debug('log_stream_start.sending_buffer', { bufferEntryCount: buffer.getStats().entryCount });
+          buffer.sendBufferedLogs(HISTORY_ENTRIES);
+        }
+        log.info('log_stream_start.completed', { sessionId, adminConnectionId, includeBuffer });
+      } catch (error) {
+        log.error('log_stream_start.failed', { sessionId, adminConnectionId, ...failure(error) });
+      }
+    },
+
+    handleLogStreamStop({ data: payload }: IncomingMessage): void {
+      const data = asRecord(payload);
+      const sessionId = asText(data['sessionId']);
+      const requestedAdminConnectionId = asText(data['adminConnectionId']);
+      log.debug('log_stream_stop.received', { ...presence(payload), hasReason: Boolean(data['reason']) });
+      if (!sessionId) {
+        log.warn('log_stream_stop.missing_session_id');
+        return;
+      }
+      const currentSessionId = buffer.getSessionId();
+      if (currentSessionId !== sessionId) {
+        log.warn('log_stream_stop.session_mismatch', { requestedSessionId: sessionId, currentSessionId });
+        return;
+      }
+      const adminConnectionId = buffer.getAdminConnectionId();
+      const { entryCount, isStreaming } = buffer.getStats();
+      if (
+        requestedAdminConnectionId &&
+        adminConnectionId &&
+        requestedAdminConnectionId !== adminConnectionId
+      ) {
+        log.warn('log_stream_stop.admin_connection_mismatch', {
+          requestedAdminConnectionId,
+          currentAdminConnectionId: adminConnectionId,
+          sessionId,
+        });
+        return;
+      }
+      const reason = asText(data['reason']) ?? 'admin_requested';
+      log.info('log_stream_stop.processing', {
+        sessionId,
+        adminConnectionId,
+        bufferEntryCount: entryCount,
+        isCurrentlyStreaming: isStreaming,
+        reason,
+      });
+      buffer.stopStreaming();
+      log.debug('log_stream_stop.buffer_stopped', { sessionId });
+      confirmStop(sessionId, adminConnectionId);
+      log.info('log_stream_stop.completed', { sessionId, adminConnectionId, reason });
+    },
+
+    /** The server's own side of the session has failed. */
+    handleLogStreamError({ data: payload }: IncomingMessage): void {
+      const { error, action, sessionId, message } = asRecord(payload);
+      log.warn('log_stream_error.received', { hasPayload: isRecord(payload), error, action, sessionId });
+      if (!isRecord(payload)) {
+        log.warn('log_stream_error.no_payload');
+        return;
+      }
+      if (action !== 'stop_streaming') return;
+      const currentSessionId = buffer.getSessionId();
+      log.info('log_stream_error.stopping_due_to_error', { sessionId, currentSessionId, error, message });
+      if (currentSessionId && currentSessionId !== sessionId) {
+        log.warn('log_stream_error.session_mismatch', { receivedSessionId: sessionId, currentSessionId });
+        return;
+      }
+      buffer.stopStreaming();
+      log.info('log_stream_error.streaming_stopped', { sessionId, reason: error });
+    },
+  };
+
+  function confirmStop(sessionId: string, adminConnectionId: string | null): void {
+    const socket = getSocket();
+    if (!socket || !adminConnectionId) {
+      log.warn('log_stream_stop.cannot_send_confirmation', {
+        sessionId,
+        hasWs: Boolean(socket),
+        hasAdminConnectionId: Boolean(adminConnectionId),
+      });
+      return;
+    }
+    try {
+      const isSent = socket.sendMessage(
+        stamped({
+          type: EVENT.TV_LOG_STREAM_STOPPED,
+          data: { session_id: sessionId, admin_connection_id: adminConnectionId },
+        }),
+      );
+      log.debug('log_stream_stop.confirmation_sent', { isSent });
+    } catch (error) {
+      log.error('log_stream_stop.confirmation_failed', { sessionId, adminConnectionId, ...failure(error) });
+    }
+  }
+}
+
+function presence(payload: unknown) {
+  const data = asRecord(payload);
+  return {
+    hasPayload: isRecord(payload),
+    hasSessionId: Boolean(data['sessionId']),
+    hasAdminConnectionId: Boolean(data['adminConnectionId']),
+  };
+}
+
+/** Filters of another shape count as none: a log too long helps more than none at all. */
+function readFilters(value: unknown): LogStreamFilters | undefined {
+  const parsed = v.safeParse(v.nullish(FiltersSchema), value);
+  return parsed.success ? (parsed.output ?? undefined) : undefined;
+}
+
+function stamped(frame: SocketEnvelope): SocketEnvelope {
+  return { ...frame, timestamp: new Date().toISOString() };
+}
+
+function failure(error: unknown) {
+  return { error: errorText(error), errorStack: error instanceof Error ? error.stack : undefined };
+}
