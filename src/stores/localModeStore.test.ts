@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import { current as device } from '../platform/current';
+import {
+  configurePairingHistoryProvider,
+  getAppMode,
+  shouldConnectToBackend,
+  useLocalModeStore,
+  type AppMode,
+} from './localModeStore';
+
+const KEY = '@quenvaris:app_mode';
+const NEW = { authenticated: false, userId: null, token: ' ' };
+const PAIRED = { authenticated: false, userId: null, token: 'jwt' };
+
+const { hydrate, setMode, resetMode } = useLocalModeStore.getState();
+
+beforeEach(() => {
+  device.reset();
+  useLocalModeStore.setState(useLocalModeStore.getInitialState(), true);
+  configurePairingHistoryProvider(() => NEW);
+});
+
+test.each<[string | null, typeof NEW | typeof PAIRED, AppMode, boolean]>([
+  [null, NEW, 'unset', false],
+  [null, PAIRED, 'account', true],
+  ['kiosk', PAIRED, 'account', true],
+  ['local', PAIRED, 'local', false],
+  ['unset', PAIRED, 'unset', true],
+  ['account', NEW, 'account', true],
+])(
+  'a screen with the stored mode %s and the history %o is in mode "%s"',
+  async (stored, history, mode, mayConnect) => {
+    if (stored !== null) device.storage.entries.set(KEY, stored);
+    configurePairingHistoryProvider(() => history);
+    expect(shouldConnectToBackend()).toBe(false);
+    await hydrate();
+    expect([getAppMode(), shouldConnectToBackend()]).toEqual([mode, mayConnect]);
+    expect(device.storage.entries.get(KEY) ?? null).toBe(stored);
+  },
+);
+
+test('a choice made while the stored one is read stands, and outlives a restart', async () => {
+  device.storage.entries.set(KEY, 'local');
+  const hydrating = hydrate();
+  await Promise.all([setMode('account'), hydrating]);
+  expect(getAppMode()).toBe('account');
+  expect(device.storage.entries.get(KEY)).toBe('account');
+  await resetMode();
+  expect([getAppMode(), device.storage.entries.has(KEY)]).toEqual(['unset', false]);
+});
+
+test('neither a broken storage nor a broken history stops the start', async () => {
+  device.storage.fail('get');
+  configurePairingHistoryProvider(() => {
+    throw new Error('store');
+  });
+  await hydrate();
+  expect(useLocalModeStore.getState()).toMatchObject({ mode: 'unset', hydrated: true });
+  expect(shouldConnectToBackend()).toBe(false);
+  device.storage.fail('set');
+  await setMode('account');
+  expect(shouldConnectToBackend()).toBe(true);
+});

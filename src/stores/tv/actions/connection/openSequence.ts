@@ -1,0 +1,221 @@
+import { EVENT } from '../../../../constants/events';
+import { errorText } from '../../../../lib/errorText';
+import { guarded, guardedSync } from '../../../../lib/guarded';
+import { sleep } from '../../../../lib/sleep';
+import { device } from '../../../../platform';
+import { continuousLogBatcher } from '../../../../services/continuousLogBatcher';
+import { deviceTelemetryService } from '../../../../services/deviceTelemetryService';
+import { httpService } from '../../../../services/http/httpService';
+import { getLogger } from '../../../../services/logging/getLogger';
+import { getStaleUrlRecoveryService } from '../../../../services/media/staleUrlRecovery';
+import { mediaCacheService } from '../../../../services/mediaCacheService';
+import { metricsBatcher } from '../../../../services/metricsBatcher';
+import { persistenceService } from '../../../../services/persistenceService';
+import { batchQueueService } from '../../../../services/queue/batchQueueService';
+import { downloadEventQueueService } from '../../../../services/queue/downloadEventQueueService';
+import { healthConnectivityTracker } from '../../../../services/telemetry/healthConnectivityTracker';
+import { healthEventBatcher } from '../../../../services/telemetry/healthEventBatcher';
+import { systemEventBatcher } from '../../../../services/telemetry/systemEventBatcher';
+import type { SocketEnvelope } from '../../../../services/websocket/socketTypes';
+import type { WebSocketService } from '../../../../services/websocket/WebSocketService';
+import { ensureLayer2PollingActive } from '../../pairingPollingService';
+import type { GetTVStore, SetTVStore } from '../../state';
+import { canSendAuthenticatedMessages, flushAuthedQueues } from '../pairing/authenticatedWork';
+import { requestPairingCode } from '../pairing/requestPairingCode';
+
+const log = getLogger('tv-store');
+
+const POST_OTA_RELOAD_KEY = '@quenvaris:post_ota_reload';
+const SUPPRESSION_WINDOW_MS = 30_000;
+const CODE_CHECK_MS = 60_000;
+
+export interface OpenConnection {
+  set: SetTVStore;
+  get: GetTVStore;
+  wsService: WebSocketService;
+  startPairingMetadataTicker: () => void;
+  /** False once this socket has closed, or another one has opened. */
+  isCurrent: () => boolean;
+}
+
+/**
+ * What a screen does when its socket has opened: its credentials, its report queues, then "authenticate" or a
+ * pairing code, then the playlist. It ends early when the socket closes meanwhile.
+ */
+export async function runOpenSequence(connection: OpenConnection): Promise<void> {
+  const { set, get, isCurrent } = connection;
+  log.info('WebSocket conectado');
+  healthConnectivityTracker.setServerConnected(true);
+  set({ _lastConnectAttempt: Date.now(), connected: true, connecting: false, _isConnecting: false });
+
+  const steps = [takePostUpdateFlag, bringCredentials, startReports, authenticateOrPair];
+  for (const step of steps) {
+    await step(connection);
+    if (!isCurrent()) return;
+  }
+
+  get().startMediaSyncScheduler();
+  flushAuthedQueues('boot.pending_session_events');
+  reportDownloads(get);
+  void keepACode(connection);
+  const { authenticated, tvState, token } = get();
+  log.debug('onConnectionOpen completo', { authenticated, tvState, hadToken: Boolean(token) });
+}
+
+/** A screen that has just been updated tries harder to get its first playlist. */
+async function takePostUpdateFlag({ set }: OpenConnection): Promise<void> {
+  await guarded(log.warn, 'Erro ao verificar flag OTA (não crítico)', async () => {
+    if ((await device.storage.get(POST_OTA_RELOAD_KEY)) !== 'true') return;
+    log.info('Reload pós-OTA detectado na conexão');
+    set({ _isRecentOTAReload: true });
+    await device.storage.remove(POST_OTA_RELOAD_KEY);
+  });
+}
+
+async function bringCredentials({ set, get, isCurrent }: OpenConnection): Promise<void> {
+  const before = get();
+  if (!before.token) httpService.setAuthToken(null);
+  else before._mediaService?.setAuthToken(before.token);
+
+  const suppressedUntil = before._suppressPersistedAuthHydrationUntil ?? 0;
+  const remainingMs = suppressedUntil - Date.now();
+  if (remainingMs > 0) {
+    log.warn('Suprimindo hidratação de auth persistido (janela pós-unpair ativa)', {
+      until: new Date(suppressedUntil).toISOString(),
+      remainingMs,
+    });
+  } else if (!before._disableAuthHydration) {
+    await get().loadPersistedAuthData();
+  } else if (suppressedUntil === 0) {
+    await liftHydrationBlock(set, get);
+  }
+  if (!isCurrent()) return;
+
+  const { token, authenticated, _mediaService } = get();
+  if (token) (_mediaService ?? httpService).setAuthToken(token);
+  set({
+    connected: true,
+    _isConnecting: false,
+    connecting: false,
+    error: null,
+    tvState: authenticated ? 'paired' : 'connecting',
+  });
+}
+
+async function liftHydrationBlock(set: SetTVStore, get: GetTVStore): Promise<void> {
+  await guarded(log.warn, 'Erro ao verificar storage para recovery _disableAuthHydration', async () => {
+    const record = await persistenceService.getAuthData();
+    if (!record?.token || !record.userId) return;
+    log.info('Recovery _disableAuthHydration: token válido no storage, resetando flag');
+    set({ _disableAuthHydration: false });
+    await get().loadPersistedAuthData();
+  });
+}
+
+async function startReports({ get }: OpenConnection): Promise<void> {
+  const send = (envelope: SocketEnvelope) => get()._webSocketService?.sendMessage(envelope) ?? false;
+  const maySend = () => canSendAuthenticatedMessages(get());
+
+  await guarded(log.warn, 'Erro ao inicializar queue de eventos de download (pré-auth)', async () => {
+    await downloadEventQueueService.initialize();
+    downloadEventQueueService.setCallbacks(send, maySend);
+  });
+  await guarded(log.warn, 'Erro ao inicializar batchQueueService (não-crítico)', async () => {
+    await batchQueueService.initialize();
+    batchQueueService.setStreamingMode('idle');
+    batchQueueService.setCallbacks(
+      (data) => send({ type: EVENT.BATCH_EVENTS, data, timestamp: new Date().toISOString() }),
+      maySend,
+      () => get().token,
+    );
+    if (batchQueueService.getPendingCount() > 0) void batchQueueService.flush();
+  });
+
+  const uploaders: [string, () => Promise<void>][] = [
+    ['Erro ao inicializar metricsBatcher (não-crítico)', () => metricsBatcher.initialize()],
+    ['Erro ao inicializar healthEventBatcher (não-crítico)', () => healthEventBatcher.initialize()],
+    ['Erro ao inicializar systemEventBatcher (não-crítico)', () => systemEventBatcher.initialize()],
+    ['Erro ao iniciar deviceTelemetryService (não-crítico)', () => deviceTelemetryService.start()],
+    ['Erro ao iniciar continuousLogBatcher (não-crítico)', () => continuousLogBatcher.start()],
+  ];
+  for (const [failureText, start] of uploaders) await guarded(log.warn, failureText, start);
+}
+
+async function authenticateOrPair(connection: OpenConnection): Promise<void> {
+  const { get, wsService } = connection;
+  const { token, _disableAuthHydration } = get();
+  if (token && !_disableAuthHydration) {
+    log.info('Autenticando conexão com token persistido (AUTHENTICATE)');
+    wsService.sendMessage({
+      type: EVENT.AUTHENTICATE,
+      data: { token },
+      timestamp: new Date().toISOString(),
+    });
+    return;
+  }
+  log.info('Sem token válido - gerando código de pareamento (suppress 30s)', {
+    suppressionWindowMs: SUPPRESSION_WINDOW_MS,
+  });
+  const skipped = () => log.info('Geração de código pulada no boot: TV já autenticada (race benigno)');
+  try {
+    const code = await requestPairingCode(get, 'ensurePairingCodeGeneration');
+    if (code) showFirstCode(connection, code);
+    else skipped();
+  } catch (error) {
+    const text = errorText(error);
+    if (text.includes('TV já autenticada')) skipped();
+    else log.warn('Falha ao gerar código de pareamento no boot', { error: text });
+  }
+}
+
+function showFirstCode({ set, get, startPairingMetadataTicker }: OpenConnection, pairingCode: string): void {
+  set({
+    pairingCode,
+    tvState: 'waiting_pairing',
+    error: null,
+    _disableAuthHydration: false,
+    _suppressPersistedAuthHydrationUntil: Date.now() + SUPPRESSION_WINDOW_MS,
+  });
+  startPairingMetadataTicker();
+  ensureLayer2PollingActive(get().tvId, set, get, 'boot.initial_code');
+}
+
+/**
+ * Every request for a code can fail, and after a few of them nobody asks again while the connection holds: an
+ * unpaired screen would wait for ever.
+ */
+async function keepACode(connection: OpenConnection): Promise<void> {
+  const { set, get, wsService, isCurrent } = connection;
+  for (;;) {
+    await sleep(CODE_CHECK_MS);
+    if (!isCurrent()) return;
+    const { authenticated, token, userId, tvState } = get();
+    const showsCode = tvState === 'waiting_pairing' && wsService.getCurrentPairingCode() !== null;
+    if (authenticated || token || userId || showsCode || wsService.isGeneratingPairingCode()) continue;
+    // A playlist that was applied after the pairing had ended: the screen would count as paired.
+    if (tvState === 'playing' || tvState === 'paired') set({ tvState: 'connecting' });
+    await authenticateOrPair(connection);
+  }
+}
+
+/** Has the media cache tell the server what it downloads. Each open replaces the sinks of the one before. */
+function reportDownloads(get: GetTVStore): void {
+  const report = (type: string, event: object) =>
+    void downloadEventQueueService.enqueue(type, { ...event, tv_id: get().tvId });
+
+  guardedSync(log.warn, 'Erro ao configurar callback de falha de download', () =>
+    mediaCacheService.setDownloadFailedCallback((event) => {
+      report(EVENT.MEDIA_DOWNLOAD_FAILED, event);
+      void getStaleUrlRecoveryService().handleDownloadFailure(
+        { mediaId: event.media_id, errorCode: event.error_code, isPermanent: event.is_permanent },
+        (reason) => get().refreshMediasNow(reason, true),
+      );
+    }),
+  );
+  guardedSync(log.warn, 'Erro ao configurar callback de início de download', () =>
+    mediaCacheService.setDownloadStartedCallback((event) => report(EVENT.MEDIA_DOWNLOAD_STARTED, event)),
+  );
+  guardedSync(log.warn, 'Erro ao configurar callback de download concluído', () =>
+    mediaCacheService.setDownloadCompletedCallback((event) => report(EVENT.MEDIA_DOWNLOAD_COMPLETED, event)),
+  );
+}

@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Television } from '../testing/Television';
+
+const MINUTE = 60_000;
+
+let tv: Television;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  tv = new Television();
+  await tv.start();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a screen that was paired while the server had trouble gets its playlist after it', async () => {
+  tv.server.conditions.failWith = 500;
+  await tv.pair();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, medias: [] });
+  tv.server.conditions.failWith = null;
+  await tv.pass(5 * MINUTE);
+  expect(tv.state.medias).toHaveLength(5);
+});
+
+test('a screen without a network goes on with its playlist', async () => {
+  await tv.pair();
+  const { medias } = tv.state;
+  tv.loseNetwork();
+  await tv.pass(11 * MINUTE);
+  expect(medias).toHaveLength(5);
+  expect(tv.state.medias).toBe(medias);
+});
+
+test('a playlist that arrives when the screen has lost its account is not played', async () => {
+  await tv.pair();
+  let answer = (_body: object) => {};
+  tv.device.server.answer(/\/api\/media$/, () => new Promise((send) => (answer = (body) => send({ body }))));
+  const refreshing = tv.state.refreshMediasNow('test', true);
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(20_000);
+  answer([{ id: 'a', url: 'https://x/a.jpg', isActive: true }]);
+  await refreshing;
+  expect(tv.state).toMatchObject({ authenticated: false, tvState: 'waiting_pairing', medias: [] });
+});

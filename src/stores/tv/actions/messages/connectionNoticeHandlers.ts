@@ -1,0 +1,119 @@
+import { errorText } from '../../../../lib/errorText';
+import { guardedSync } from '../../../../lib/guarded';
+import { asRecord, asText } from '../../../../lib/records';
+import { tokenLifecycle } from '../../../../services/auth/tokenLifecycle';
+import { httpService } from '../../../../services/http/httpService';
+import { getLogger } from '../../../../services/logging/getLogger';
+import { batchQueueService } from '../../../../services/queue/batchQueueService';
+import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
+import type { GetTVStore, SetTVStore } from '../../state';
+import { alvoEhEstaTV } from './addressee';
+
+const log = getLogger('tv-store');
+
+/** A dashboard that goes away without a word must not leave the screen reporting every step for good. */
+const STREAMING_SAFETY_MS = 600_000;
+
+/** What the server says of the connection, of its errors, and of who is watching. */
+export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore) {
+  const nothing = () => undefined;
+
+  return {
+    handleHeartbeatRequest: () => log.debug('Heartbeat recebido do servidor'),
+    handleHeartbeatResponse: ({ data, timestamp }: IncomingMessage) =>
+      log.debug('Heartbeat response processado', { ts: asRecord(data)['ts'] ?? timestamp }),
+    handleHeartbeatUpdate: nothing,
+    handleHeartbeatValidation: nothing,
+    handleMediaPlaying: nothing,
+    handleTvStatusChange: nothing,
+
+    handleError(message: IncomingMessage): void {
+      const error = asText(asRecord(message.data)['error']) ?? 'Erro desconhecido do servidor';
+      const { tvState } = get();
+      log.error('Erro recebido do servidor', { error });
+      if (tvState === 'paired' || tvState === 'playing') {
+        log.warn('Erro genérico preservando tvState (TV operacional)', { tvState, error });
+        set({ error });
+      } else {
+        set({ error, tvState: 'error' });
+      }
+    },
+
+    handleReauthRequired(message: IncomingMessage): void {
+      const data = asRecord(message.data);
+      const reason = asText(data['reason']) ?? 'connection_not_authenticated';
+      log.warn('reauth_required recebido do servidor - reenviando AUTHENTICATE', {
+        reason,
+        forMessageType: data['for_message_type'],
+      });
+      guardedSync(log.error, 'Falha ao processar reauth_required', () =>
+        get()._webSocketService?.requestReauthenticate(reason),
+      );
+    },
+
+    async handleTokenExpired(message: IncomingMessage): Promise<void> {
+      const reason = asText(asRecord(message.data)['reason']) ?? 'heartbeat_reauth_failed';
+      log.warn('token_expired recebido do servidor - acionando refresh-first', { reason });
+      try {
+        const outcome = await tokenLifecycle.ensureValidToken();
+        log.info('token_expired: resultado do ensureValidToken', { kind: outcome.kind });
+        if (outcome.kind === 'refreshed') {
+          set({
+            token: outcome.token,
+            expiresAt: outcome.expiresAt,
+            authenticated: true,
+            userId: outcome.userId || get().userId,
+            _tokenIssuedAt: Date.now(),
+          });
+          httpService.setAuthToken(outcome.token);
+        }
+        if (outcome.kind === 'ok' || outcome.kind === 'refreshed') {
+          get()._webSocketService?.requestReauthenticate(`token_expired.${reason}`);
+        }
+      } catch (error) {
+        log.error('Falha ao processar token_expired', { error: errorText(error) });
+      }
+    },
+
+    handleUserAuthUpdate(message: IncomingMessage): void {
+      const data = asRecord(message.data);
+      const isAuthenticated = message['authenticated'] ?? data['authenticated'];
+      const { authenticated } = get();
+      if (isAuthenticated === false && authenticated) {
+        log.warn('user_auth_update indica desautenticação', {
+          server: isAuthenticated,
+          store: authenticated,
+          operationalStatus: message['operationalStatus'] ?? data['operationalStatus'],
+        });
+      }
+    },
+
+    handleStartStreaming(message: IncomingMessage): void {
+      if (!alvoEhEstaTV(get, message)) return;
+      log.info('start_streaming recebido — switching to STREAMING mode');
+      cancelSafetyTimer();
+      const _streamingModeTimeout = setTimeout(() => {
+        log.warn('Streaming safety timeout fired — reverting to IDLE');
+        returnToIdle();
+      }, STREAMING_SAFETY_MS);
+      set({ streamingMode: 'streaming', _streamingModeTimeout });
+      batchQueueService.setStreamingMode('streaming');
+    },
+
+    handleStopStreaming(): void {
+      log.info('stop_streaming recebido — switching to IDLE mode');
+      cancelSafetyTimer();
+      returnToIdle();
+    },
+  };
+
+  function cancelSafetyTimer(): void {
+    const { _streamingModeTimeout } = get();
+    if (_streamingModeTimeout) clearTimeout(_streamingModeTimeout);
+  }
+
+  function returnToIdle(): void {
+    set({ streamingMode: 'idle', _streamingModeTimeout: null });
+    batchQueueService.setStreamingMode('idle');
+  }
+}

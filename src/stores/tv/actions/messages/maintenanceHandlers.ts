@@ -1,0 +1,62 @@
+import * as v from 'valibot';
+
+import { asRecord, asText } from '../../../../lib/records';
+import { schemaIssues } from '../../../../lib/schemaIssues';
+import { getLogger } from '../../../../services/logging/getLogger';
+import {
+  enterMaintenanceMode,
+  exitMaintenanceMode,
+  isMaintenanceModeActive,
+  MaintenanceModeRequestSchema,
+} from '../../../../services/maintenanceMode';
+import { executeRemoteAdbRequest } from '../../../../services/remoteAdb';
+import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
+import type { GetTVStore } from '../../state';
+import { alvoEhEstaTV } from './addressee';
+
+const log = getLogger('tv-store');
+
+/** The maintenance window, and the shell commands that only run while it is open. */
+export function createMaintenanceHandlers(get: GetTVStore) {
+  return {
+    async handleRemoteOpRequest(message: IncomingMessage): Promise<void> {
+      if (!alvoEhEstaTV(get, message, 'tv_op_request para outra TV - ignorando')) return;
+      const requestId = asText(asRecord(message.data)['requestId']) ?? 'unknown';
+      log.info('tv_op_request recebido', { requestId, tvId: get().tvId });
+      // Work in progress keeps the window open; it never opens a closed one.
+      if (isMaintenanceModeActive()) enterMaintenanceMode({ source: 'adb_auto', reason: 'tv_op_request' });
+      const result = await executeRemoteAdbRequest(message.data);
+
+      const { _webSocketService, tvId } = get();
+      if (!_webSocketService) {
+        log.warn('tv_op_result não enviado: WebSocket indisponível', { requestId });
+        return;
+      }
+      _webSocketService.sendMessage({
+        type: 'tv_op_result',
+        data: { ...result, tvId },
+        timestamp: new Date().toISOString(),
+      });
+      log.info('tv_op_result enviado', { requestId, success: result.success, exitCode: result.exitCode });
+    },
+
+    handleMaintenanceModeRequest(message: IncomingMessage): void {
+      if (!alvoEhEstaTV(get, message, 'tv_maintenance_mode para outra TV - ignorando')) return;
+      const request = v.safeParse(MaintenanceModeRequestSchema, message.data ?? {});
+      if (!request.success) {
+        log.warn('tv_maintenance_mode payload inválido - ignorando', {
+          issues: schemaIssues(request.issues),
+        });
+        return;
+      }
+      const { enabled, durationMs, reason = 'server_request' } = request.output;
+      if (enabled) {
+        log.info('tv_maintenance_mode: ATIVANDO manutenção', { durationMs, reason });
+        enterMaintenanceMode({ source: 'server', reason, ...(durationMs !== undefined && { durationMs }) });
+      } else {
+        log.info('tv_maintenance_mode: DESATIVANDO manutenção', { reason });
+        exitMaintenanceMode(reason);
+      }
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { TVStoreState } from '../state';
+import { createTVStore } from '../tvStore';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  vi.resetModules();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function watch(state: Partial<TVStoreState>) {
+  const reset = vi.fn(async () => undefined);
+  vi.doMock('../tvResetService', () => ({ performFactoryReset: reset }));
+  const { markPostOTABoot, startStuckStateWatchdog } = await import('../pairingPollingService');
+  const store = createTVStore();
+  store.setState({ authenticated: true, ...state });
+  const reconnect = vi.spyOn(store.getState(), 'requestReconnect').mockReturnValue();
+  const begin = () => startStuckStateWatchdog(store.setState, store.getState);
+  return { store, reset, reconnect, begin, markPostOTABoot };
+}
+
+test('a screen that stays stuck after its pairing is reconnected, and at last reset', async () => {
+  const { reset, reconnect, begin } = await watch({ tvState: 'connecting' });
+  begin();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(reconnect).toHaveBeenCalledWith('stuck_state_watchdog');
+  expect(reset).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(reset).toHaveBeenCalledOnce();
+});
+
+test('a screen that is well at the first look is left in peace', async () => {
+  const { store, reset, reconnect, begin } = await watch({ tvState: 'paired' });
+  begin();
+  await vi.advanceTimersByTimeAsync(30_000);
+  store.setState({ tvState: 'connecting' });
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(reconnect).not.toHaveBeenCalled();
+  expect(reset).not.toHaveBeenCalled();
+});
+
+test('just after an update the screen gets more time, and no reset within the first minutes', async () => {
+  const { reset, reconnect, begin, markPostOTABoot } = await watch({ tvState: 'connecting' });
+  markPostOTABoot();
+  begin();
+  await vi.advanceTimersByTimeAsync(119_000);
+  expect(reconnect).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(reconnect).toHaveBeenCalledOnce();
+  markPostOTABoot();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(reconnect).toHaveBeenLastCalledWith('stuck_state_watchdog_post_ota_escalation');
+  expect(reset).not.toHaveBeenCalled();
+});

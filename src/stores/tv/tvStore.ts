@@ -1,0 +1,101 @@
+import { create } from 'zustand';
+import { subscribeWithSelector } from 'zustand/middleware';
+
+import { tokenLifecycle } from '../../services/auth/tokenLifecycle';
+import { getLogger } from '../../services/logging/getLogger';
+import type { Media } from '../../services/media/Media';
+import { createActions } from './actions';
+import { createMessageHandlers } from './actions/messages/messageHandlers';
+import { clampMediaIndex, nextRefreshNonce } from './mediaLists';
+import { selectAuthenticated, selectMedias } from './selectors';
+import { initialState, type TVStore } from './state';
+
+export * from './selectors';
+
+const refreshLog = getLogger('playback-refresh');
+
+/** The one store of what the screen is, holds and plays. It lives as long as the process. */
+export function createTVStore() {
+  return create<TVStore>()(
+    subscribeWithSelector((set, get) => ({
+      ...initialState,
+      ...createActions(set, get, createMessageHandlers(set, get)),
+
+      refreshCurrentMedia() {
+        const { medias, currentMediaIndex, playbackRefreshNonce } = get();
+        const next = nextRefreshNonce(playbackRefreshNonce);
+        set({ playbackRefreshNonce: next });
+        refreshLog.info('Forçando refresh de mídia atual', {
+          index: currentMediaIndex,
+          id: medias[currentMediaIndex]?.id,
+          previousNonce: playbackRefreshNonce,
+          nextNonce: next,
+        });
+      },
+    })),
+  );
+}
+
+export const useTVStore = createTVStore();
+
+// Whoever had the token refreshed: the store must not keep, and hand out again, the one that it replaced.
+tokenLifecycle.onRefreshed(({ token, expiresAt, userId }) => {
+  const state = useTVStore.getState();
+  if (!state.authenticated && !state.token) return;
+  useTVStore.setState({ token, expiresAt, userId: userId || state.userId, _tokenIssuedAt: Date.now() });
+});
+
+// Whatever ended the pairing: there is no playlist to keep up with any more.
+useTVStore.subscribe(selectAuthenticated, (isAuthenticated) => {
+  if (!isAuthenticated) useTVStore.getState().stopMediaSyncScheduler();
+});
+
+/** The playlist for a screen: the same list object for as long as nothing changes that a screen shows. */
+export function useMedias(): readonly Media[] {
+  return useTVStore(selectShownMedias);
+}
+
+/** The item being shown, or null; the same object for as long as the player would do nothing else with a new one. */
+export function useCurrentMedia(): Media | null {
+  return useTVStore(selectShownMedia);
+}
+
+const selectShownMedias = stable(selectMedias, (a, b) => shownAs(a) === shownAs(b));
+
+function shownAs(medias: readonly Media[]): string {
+  return medias
+    .map((media) =>
+      [
+        media.id,
+        media.isDownloaded ? 1 : 0,
+        media.localPath ?? '',
+        media.isActive === true ? 1 : 0,
+        media.displayDuration ?? '',
+      ].join(':'),
+    )
+    .join('|');
+}
+
+const selectShownMedia = stable(
+  ({ medias, currentMediaIndex }: TVStore): Media | null =>
+    medias[clampMediaIndex(medias.length, currentMediaIndex)] ?? null,
+  (a, b) =>
+    a?.id === b?.id &&
+    a?.url === b?.url &&
+    a?.localPath === b?.localPath &&
+    Boolean(a?.isDownloaded) === Boolean(b?.isDownloaded) &&
+    a?.displayDuration === b?.displayDuration,
+);
+
+/** A selector that goes on giving the value it gave last until `same` sees a difference. */
+function stable<T>(select: (state: TVStore) => T, same: (a: T, b: T) => boolean): (state: TVStore) => T {
+  let last: { seen: T; given: T } | null = null;
+  return (state) => {
+    const seen = select(state);
+    // Most updates of the store touch neither: the comparison is for those that do.
+    if (last && last.seen === seen) return last.given;
+    const given = last && same(last.given, seen) ? last.given : seen;
+    last = { seen, given };
+    return given;
+  };
+}
