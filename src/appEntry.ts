@@ -1,0 +1,5 @@
+import { registerRootComponent } from 'expo';
+
+import { SafeTVApp } from './screens/SafeTVApp';
+
+registerRootComponent(SafeTVApp);

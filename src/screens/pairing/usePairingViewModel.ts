@@ -1,0 +1,49 @@
+import { useShallow } from 'zustand/react/shallow';
+
+import { RECONNECT_CONFIG } from '../../constants/timingConstants';
+import type { TVStore } from '../../stores/tv/state';
+import { selectGenerateNewCode, useTVStore } from '../../stores/tv/tvStore';
+import { type OrphanReason, orphanPairingMessage } from './orphanPairing';
+import type { PairingScreenProps } from './PairingScreen';
+import { useOrphanPairing } from './useOrphanPairing';
+
+export interface PairingViewModel extends PairingScreenProps {
+  tvId: string;
+  /** What the server has for this screen, whether or not it may be shown now. */
+  rawMediaCount: number;
+  orphanReason: OrphanReason | null;
+}
+
+/** The pairing screen's view of the store. */
+export function usePairingViewModel(): PairingViewModel {
+  const state = useTVStore(useShallow(selectPairing));
+  const orphanReason = useOrphanPairing(state);
+  return {
+    ...state,
+    maxReconnectAttempts: RECONNECT_CONFIG.MAX_ATTEMPTS,
+    nextReconnectIn: 0,
+    orphanReason,
+    orphanMessage: orphanPairingMessage(orphanReason),
+  };
+}
+
+function selectPairing(state: TVStore) {
+  return {
+    pairingCode: state.pairingCode,
+    pairingCodeMetadata: state.pairingCodeMetadata ?? undefined,
+    authenticated: state.authenticated,
+    tvState: state.tvState,
+    userId: state.userId,
+    connected: state.connected,
+    error: state.error,
+    reconnectAttempts: state.reconnectAttempts,
+    isReconnecting: state.connecting,
+    isGeneratingCode: state.isGeneratingCode,
+    codeGenerationError: state.codeGenerationError,
+    onRetryCodeGeneration: selectGenerateNewCode(state),
+    isPostUnpair: state.removalInProgress,
+    tvId: state.tvId,
+    // A list restored from the disk has no raw one until the server answers.
+    rawMediaCount: state._rawMedias.length || state.medias.length,
+  };
+}
