@@ -1,0 +1,56 @@
+import { createMemoryDevice } from '../src/platform/memory';
+import { BatchQueueService } from '../src/services/queue/batchQueueService';
+import { WebSocketService } from '../src/services/websocket/WebSocketService';
+import { medianMs, type Figure } from './Figure';
+
+const FRAMES_PER_SECOND = 1000;
+const SECONDS_KEPT = 200;
+
+/** One second of a server that floods the screen: playlists, keepalives, another screen's frames, and rubbish. */
+function flood(): string[] {
+  const medias = Array.from({ length: 10 }, (_, i) => ({ id: `m${i}`, title: 'Oferta', duration: 15 }));
+  const kinds = [
+    { type: 'medias_updated', data: { medias } },
+    { type: 'pong', requestId: 'hb_1_abcd' },
+    { type: 'media_control', tvId: 'tv-2', data: { action: 'next' } },
+    { event: JSON.stringify({ type: 'playlist_updated', data: { medias } }) },
+    { data: { access_token: 'x'.repeat(300) } },
+  ].map((frame) => JSON.stringify(frame));
+  return Array.from({ length: FRAMES_PER_SECOND }, (_, i) => kinds[i % kinds.length] ?? '');
+}
+
+function heapMB(): number {
+  global.gc?.();
+  return process.memoryUsage().heapUsed / 2 ** 20;
+}
+
+export async function figures(): Promise<Figure[]> {
+  const { sockets, storage } = createMemoryDevice();
+  const service = new WebSocketService(
+    'wss://bench/ws',
+    { shouldConnectToBackend: () => true, getAppMode: () => 'account' },
+    { openSocket: sockets.open, batchQueue: new BatchQueueService(storage) },
+  );
+  let accepted = 0;
+  service.onMessageReceived(() => (accepted += 1));
+  service.connect();
+  const socket = sockets.newest;
+  socket.accept();
+
+  const frames = flood();
+  const receive = () => frames.forEach((frame) => socket.receive(frame));
+  const parse = () => frames.forEach((frame) => void JSON.parse(frame));
+  const bare = { what: 'JSON.parse of the same frames', value: await medianMs(parse) };
+  const value = await medianMs(receive);
+
+  const before = heapMB();
+  for (let i = 0; i < SECONDS_KEPT; i += 1) receive();
+  const kept = heapMB() - before;
+  if (accepted === 0) throw new Error('No frame arrived.');
+  service.disconnect();
+
+  return [
+    { name: 'a second of 1000 incoming frames', value, unit: 'ms', bare },
+    { name: 'memory kept by 200,000 incoming frames', value: kept, unit: 'MB' },
+  ];
+}

@@ -1,0 +1,62 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+
+import { chromium, type Browser, type Page } from 'playwright-core';
+
+import { startSimulator, type Simulator } from '../simulator/server';
+
+const PAGE_FOLDER = path.resolve('dist/web');
+const CHROMIUM = String(process.env['CHROMIUM'] ?? '/usr/bin/chromium');
+
+/** A television that plays in a real browser, on a disk of its own, beside a service of its own. */
+export class Television {
+  private constructor(
+    readonly folder: string,
+    readonly simulator: Simulator,
+    private readonly browser: Browser,
+    private page: Page,
+  ) {}
+
+  static async start(): Promise<Television> {
+    const folder = await mkdtemp(path.join(os.tmpdir(), 'television-'));
+    const simulator = await startSimulator({ port: 0, folder, pageFolder: PAGE_FOLDER });
+    const browser = await chromium.launch({ executablePath: CHROMIUM });
+    const page = await browser.newPage({ viewport: { width: 1280, height: 720 } });
+    await page.goto(simulator.address);
+    return new Television(folder, simulator, browser, page);
+  }
+
+  get service() {
+    return this.simulator.standIn;
+  }
+
+  /** Waits until the screen shows a text that matches, and gives it. */
+  async sees(text: string | RegExp): Promise<string> {
+    const place = this.page.getByText(text).first();
+    await place.waitFor({ timeout: 30_000 });
+    return place.innerText();
+  }
+
+  /** The code that the screen shows, read as a person reads it. */
+  async pairingCode(): Promise<string> {
+    const box = this.page.getByLabel(/^Código de pareamento: /).first();
+    await box.waitFor({ timeout: 30_000 });
+    return (await box.getAttribute('aria-label'))?.replace(/\D/g, '') ?? '';
+  }
+
+  /** The page goes without a word, as a process does when the power goes, and starts again. */
+  async losePower(meanwhile: () => Promise<void> = async () => undefined): Promise<void> {
+    const { page } = this;
+    await page.close({ runBeforeUnload: false });
+    await meanwhile();
+    this.page = await this.browser.newPage({ viewport: { width: 1280, height: 720 } });
+    await this.page.goto(this.simulator.address);
+  }
+
+  async stop(): Promise<void> {
+    await this.browser.close();
+    await this.simulator.close();
+    await rm(this.folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,63 @@
+import { readdir, rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { Television } from './Television';
+
+let tv: Television;
+
+beforeEach(async () => {
+  tv = await Television.start();
+});
+
+afterEach(() => tv.stop());
+
+const PAIRED = 'Pareamento realizado com sucesso!';
+
+async function pair(): Promise<string> {
+  const screen = tv.service.pair(await tv.pairingCode());
+  await tv.sees(PAIRED);
+  return screen?.tvId ?? '';
+}
+
+test('a screen is paired, stays so over a restart, and shows a new code when it is removed', async () => {
+  const firstCode = await tv.pairingCode();
+  const tvId = await pair();
+
+  await tv.losePower();
+  await tv.sees(PAIRED);
+
+  tv.service.remove(tvId);
+  expect(await tv.pairingCode()).not.toBe(firstCode);
+  await tv.losePower();
+  await tv.pairingCode();
+});
+
+test('a pairing arrives although its message is lost', async () => {
+  tv.service.conditions.pairingRoad = 'polling';
+  await pair();
+});
+
+test('a paired screen comes back by itself when the service does', async () => {
+  const tvId = await pair();
+  tv.service.conditions.reachability = 'refuse';
+  tv.service.drop();
+  await tv.sees(/^Desconectado/);
+
+  tv.service.recover();
+  await tv.sees(/^Conectado/);
+  expect(tv.service.connections(tvId)).toHaveLength(1);
+});
+
+test('a screen knows who it is from one copy of its login in three', async () => {
+  await pair();
+  await tv.losePower(async () => {
+    await rm(path.join(tv.folder, 'secrets'), { recursive: true });
+    const storage = path.join(tv.folder, 'storage');
+    for (const entry of await readdir(storage)) {
+      if (entry.includes('tv_data')) await writeFile(path.join(storage, entry), '{"data":');
+    }
+  });
+  await tv.sees(PAIRED);
+});
