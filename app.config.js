@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs';
 
+import { withGradleProperties } from 'expo/config-plugins.js';
+
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'));
 
 /**
@@ -10,20 +12,30 @@ const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.
  */
 const { APP_VARIANT, CHANNEL = 'production', UPDATES_URL } = process.env;
 
+/** The key-value store holds playlists, backups and reports: more than the 6 MB that it grants itself. */
+const withRoomyStorage = (config) =>
+  withGradleProperties(config, (gradle) => {
+    gradle.modResults.push({ type: 'property', key: 'AsyncStorage_db_size_in_MB', value: '64' });
+    return gradle;
+  });
+
 export default {
   name: 'Quenvaris TV',
   slug: 'quenvaris-tv',
   version,
   platforms: ['android', 'web'],
   orientation: 'default',
-  userInterfaceStyle: 'dark',
   icon: './assets/icon.png',
   android: {
     package: 'com.quenvaris.tv',
     // Tokens lie in private files: they must not travel into a cloud backup.
     allowBackup: false,
   },
-  web: { bundler: 'metro', output: 'single', favicon: './assets/favicon.png' },
+  web: { bundler: 'metro', output: 'single', favicon: './assets/favicon.png', lang: 'pt-BR' },
+  plugins: [
+    ['@react-native-tvos/config-tv', { isTV: true, androidTVBanner: './assets/tv-banner.png' }],
+    withRoomyStorage,
+  ],
   runtimeVersion: { policy: 'appVersion' },
   updates: UPDATES_URL
     ? { url: UPDATES_URL, requestHeaders: { 'expo-channel-name': CHANNEL } }

@@ -26,7 +26,7 @@ function layerRule(layer) {
 }
 
 export default tseslint.config(
-  { ignores: ['node_modules/', 'dist/', '.expo/', '.simulator/', 'coverage/'] },
+  { ignores: ['node_modules/', 'android/', 'dist/', '.expo/', '.simulator/', 'coverage/'] },
   ...tseslint.configs.recommended,
   {
     files: ['**/*.{ts,tsx}'],

@@ -18,9 +18,13 @@ export const androidKeyValueStore: KeyValueStore = {
   removeMany: (keys) => answerOf('multiRemove', AsyncStorage.multiRemove(keys)),
 };
 
+/** The key stores of cheap boxes can hang for good, and the start of the player waits for this one. */
+const SECRET_TIMEOUT_MS = 5000;
+
 export const androidSecureStore: SecureStore = {
-  isAvailable: () => answerOf('isAvailable', SecureStorage.isAvailableAsync()),
-  get: (key) => answerOf('getSecret', SecureStorage.getItemAsync(secureKey(key))),
-  set: (key, value) => answerOf('setSecret', SecureStorage.setItemAsync(secureKey(key), value)),
-  delete: (key) => answerOf('deleteSecret', SecureStorage.deleteItemAsync(secureKey(key))),
+  isAvailable: () => answerOf('isAvailable', SecureStorage.isAvailableAsync(), SECRET_TIMEOUT_MS),
+  get: (key) => answerOf('getSecret', SecureStorage.getItemAsync(secureKey(key)), SECRET_TIMEOUT_MS),
+  set: (key, value) =>
+    answerOf('setSecret', SecureStorage.setItemAsync(secureKey(key), value), SECRET_TIMEOUT_MS),
+  delete: (key) => answerOf('deleteSecret', SecureStorage.deleteItemAsync(secureKey(key)), SECRET_TIMEOUT_MS),
 };
