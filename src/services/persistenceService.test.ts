@@ -364,6 +364,23 @@ describe('a removal', () => {
     expect(await service.getAuthData()).toBeNull();
     expect(device.storage.entries.has(DATA)).toBe(false);
   });
+
+  it('is not undone by a copy that was out of reach, when the note of its removal is too', async () => {
+    device.secureStorage.fail('delete');
+    device.secureStorage.fail('get');
+    await service.clearAuthData();
+    await restart();
+    device.storage.fail('get');
+    await service.getAuthData();
+    await restart();
+    expect(await service.readAuthData()).toEqual({ kind: 'empty' });
+  });
+
+  it('by clearAllData is no success when the login may come back', async () => {
+    device.storage.fail('set');
+    device.secureStorage.fail('delete');
+    await expect(service.clearAllData()).rejects.toThrow('Remoção incompleta');
+  });
 });
 
 describe('the complete state', () => {
@@ -389,6 +406,16 @@ describe('the complete state', () => {
     expect(await service.getAuthData()).toEqual(LOGIN);
   });
 
+  it.each([{ login: null }, { login: { ...LOGIN, refreshToken: 'refresh-token-2' } }])(
+    'of an old version does not bring back its login in the place of $login',
+    async ({ login }) => {
+      if (login) await service.saveAuthData(login);
+      device.storage.entries.set(COMPLETE, JSON.stringify({ ...LOGIN, mediaState: playing(1) }));
+      await service.getCompleteState();
+      expect(await service.getAuthData()).toEqual(login);
+    },
+  );
+
   it.each([
     { name: 'damaged', text: async () => (await wrapWithIntegrity(LOGIN)).replace('user-1', 'user-2') },
     { name: 'cut short', text: async () => '{"data":{"tok' },
@@ -406,7 +433,6 @@ describe('the complete state', () => {
     device.storage.entries.set(COMPLETE, JSON.stringify({ ...LOGIN, mediaState: playing(1) }));
     expect(await service.getCompleteState()).toEqual({ ...LOGIN, mediaState: playing(1) });
     expect(device.storage.entries.get(COMPLETE)).toContain('"integrity"');
-    expect(await service.getAuthData()).toEqual(LOGIN);
 
     device.storage.entries.set(COMPLETE, JSON.stringify({ ...LOGIN, mediaState: { medias: 'none' } }));
     expect(await service.getCompleteState()).toEqual(LOGIN);

@@ -12,7 +12,11 @@ import {
   type ChecksumCompatibilityInfo,
 } from './persistence/backups/checksumCompatibility';
 import { runDiagnostics, type PersistenceDiagnostics } from './persistence/backups/diagnostics';
-import { KeyBackups, type BackupEntry, type BackupType } from './persistence/backups/KeyBackups';
+import {
+  PersistenceBackups,
+  type BackupEntry,
+  type BackupType,
+} from './persistence/backups/PersistenceBackups';
 import { STORAGE_KEYS } from './persistence/persistenceConstants';
 import { CompleteStateStore } from './persistence/playlist/CompleteStateStore';
 import { PriceTableStore } from './persistence/playlist/PriceTableStore';
@@ -24,10 +28,9 @@ import type {
 } from './persistence/records';
 import { devicePlaces, type StoragePlaces } from './persistence/storagePlaces';
 import { StorageRoute } from './persistence/StorageRoute';
-import { clearScreenLock } from './screenLock';
+import { clearScreenLock } from './screenLockPersistence';
 
 export type { AuthReading } from './persistence/auth/AuthStore';
-export { STORAGE_KEYS } from './persistence/persistenceConstants';
 export type * from './persistence/records';
 
 const FAMILY = '@quenvaris:';
@@ -42,7 +45,7 @@ const log = getLogger('persistence-service');
  */
 export class PersistenceService {
   private readonly route: StorageRoute;
-  private readonly backups: KeyBackups;
+  private readonly backups: PersistenceBackups;
   private readonly auth: AuthStore;
   private readonly completeState: CompleteStateStore;
   private readonly priceTable: PriceTableStore;
@@ -51,12 +54,11 @@ export class PersistenceService {
 
   constructor(private readonly places: StoragePlaces = devicePlaces) {
     this.route = new StorageRoute(places);
-    this.backups = new KeyBackups(places);
+    this.backups = new PersistenceBackups(places);
     this.auth = new AuthStore(places, this.backups);
-    this.completeState = new CompleteStateStore(places, this.backups, {
-      save: this.auth.save,
-      get: this.readAuthNow,
-    });
+    this.completeState = new CompleteStateStore(places, this.backups, async () =>
+      recordOf(await this.auth.read()),
+    );
     this.priceTable = new PriceTableStore(places.storage);
   }
 
@@ -137,16 +139,15 @@ export class PersistenceService {
         const keys = (await this.places.storage.keys()).filter(
           (key) => key.startsWith(FAMILY) && key !== TV_ID,
         );
-        await this.places.storage.removeMany(keys);
         this.completeState.forget();
+        await this.places.storage.removeMany(keys);
         log.info('Dados removidos', { removed: keys });
-        await guarded(log.warn, 'Falha ao limpar SecureStorage', async () => {
-          await this.auth.remove();
-          log.info('Chaves sensíveis do SecureStorage removidas');
-        });
-        await guarded(log.warn, 'Falha ao limpar backups', () =>
-          this.backups.clearAllBackups(keys.filter((key) => key.startsWith(STORAGE_KEYS.TV_BACKUP_PREFIX))),
-        );
+        const backups = keys.filter((key) => key.startsWith(STORAGE_KEYS.TV_BACKUP_PREFIX));
+        await allDone([
+          this.auth.remove(),
+          guarded(log.warn, 'Falha ao limpar backups', () => this.backups.clearAllBackups(backups)),
+        ]);
+        log.info('Chaves sensíveis do SecureStorage removidas');
       } catch (error) {
         log.error('Erro ao limpar todos os dados', { error: errorText(error) });
         throw error;
@@ -156,7 +157,10 @@ export class PersistenceService {
 
   /** Rejects when one of them isn't valid, or can't be stored. */
   saveCompleteState(auth: AuthRecord, mediaState: MediaStateRecord): Promise<void> {
-    return this.change(() => this.completeState.save(auth, mediaState));
+    return this.change(async () => {
+      await this.completeState.save(auth, mediaState);
+      await this.auth.save(auth);
+    });
   }
 
   /** The playlist with the login it was stored with, or the login alone. Never rejects. */
@@ -223,7 +227,7 @@ export class PersistenceService {
   }
 
   getChecksumCompatibilityInfo(): Promise<ChecksumCompatibilityInfo> {
-    return getChecksumCompatibilityInfo(this.places.storage);
+    return getChecksumCompatibilityInfo(this.places.storage, this.backups);
   }
 
   /** Whoever asks for the login from now on must see this change. */
@@ -231,9 +235,6 @@ export class PersistenceService {
     this.authReading.forget();
     return this.turns.run(operation);
   }
-
-  /** For operations that have their turn already. */
-  private readonly readAuthNow = async (): Promise<AuthRecord | null> => recordOf(await this.auth.read());
 
   /** Comes before the removal of the records, so that no backup is left when the power goes in between. */
   private async removeBackups(done: string, failed: string, types: readonly string[]): Promise<void> {

@@ -6,13 +6,16 @@ import { getLogger } from '../logging/getLogger';
 import { DATA_VERSION } from './persistenceConstants';
 import type { ValidationResult } from './recordValidation';
 
-interface Integrity {
-  checksum: string;
-  /** The time of wrapping, ISO 8601. */
-  timestamp: string;
-  /** Length of the data's JSON text. */
-  dataSize: number;
-  version: string;
+interface IntegrityEnvelope {
+  data: object;
+  integrity: {
+    checksum: string;
+    /** The time of wrapping, ISO 8601. */
+    timestamp: string;
+    /** Length of the data's JSON text. */
+    dataSize: number;
+    version: string;
+  };
 }
 
 const HOUR_MS = 3_600_000;
@@ -29,7 +32,7 @@ else log.warn('MD5 indisponível - usando checksums simples');
 /** The JSON text of the record's envelope, ready to be stored. */
 export async function wrapWithIntegrity(record: object, digests: Digests = device.digests): Promise<string> {
   const data = JSON.stringify(record);
-  const integrity: Integrity = {
+  const integrity: IntegrityEnvelope['integrity'] = {
     checksum: await generateChecksum(record, digests),
     timestamp: new Date().toISOString(),
     dataSize: data.length,

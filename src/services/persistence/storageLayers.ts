@@ -74,9 +74,13 @@ export class StorageLayers {
 
   /**
    * Writes `text`, which the reading yielded, into the layers that held something else; nobody needs to wait for it.
-   * A layer that couldn't be read is left alone: it may hold what is newer.
+   * A layer that couldn't be read is left alone: it may hold what is newer. The persistent store also remembers which
+   * copies are dead, so without it this text may be one of them, and must not spread.
    */
   heal({ copies, changes }: LayersReading, text: string): Promise<void> {
+    if (copies.some(({ layer, isUnreadable }) => layer === 'persistentStorage' && isUnreadable)) {
+      return Promise.resolve();
+    }
     const broken = this.layers.filter(({ name }) =>
       copies.some((copy) => copy.layer === name && !copy.isUnreadable && copy.text !== text),
     );

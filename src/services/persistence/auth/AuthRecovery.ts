@@ -1,13 +1,13 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../logging/getLogger';
-import type { KeyBackups } from '../backups/KeyBackups';
+import type { PersistenceBackups } from '../backups/PersistenceBackups';
 import { openStored } from '../openStored';
 import { toAuthRecord, type AuthRecord } from '../records';
 import { validateAuthData } from '../recordValidation';
 import type { FsAuthBackup } from './FsAuthBackup';
 
-export type SaveAuth = (record: AuthRecord) => Promise<void>;
+type SaveAuth = (record: AuthRecord) => Promise<void>;
 
 const log = getLogger('persistence-service');
 
@@ -27,7 +27,7 @@ const AFTER_PARSE_ERROR = {
 /** Turns what was stored into a login, from a backup if need be. Never rejects. */
 export class AuthRecovery {
   constructor(
-    private readonly backups: KeyBackups,
+    private readonly backups: PersistenceBackups,
     private readonly fileBackup: FsAuthBackup,
   ) {}
 

@@ -2,7 +2,7 @@ import { allDone } from '../../../lib/allDone';
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../logging/getLogger';
-import type { KeyBackups } from '../backups/KeyBackups';
+import type { PersistenceBackups } from '../backups/PersistenceBackups';
 import { wrapWithIntegrity } from '../integrityWrapper';
 import { PendingDeletes } from '../PendingDeletes';
 import { STORAGE_KEYS } from '../persistenceConstants';
@@ -34,7 +34,7 @@ export class AuthStore {
 
   constructor(
     places: StoragePlaces,
-    private readonly backups: KeyBackups,
+    private readonly backups: PersistenceBackups,
   ) {
     this.route = new StorageRoute(places);
     this.bundle = createTripleRedundantStore(

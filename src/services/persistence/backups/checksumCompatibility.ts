@@ -4,7 +4,7 @@ import { device, type Digests, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { isEnvelope } from '../integrityWrapper';
 import { STORAGE_KEYS } from '../persistenceConstants';
-import { isMigrationFlag } from '../secure/SecureStorageAdapter';
+import type { PersistenceBackups } from './PersistenceBackups';
 
 type ChecksumKind = 'none' | 'legacy' | 'simple' | 'md5';
 
@@ -21,23 +21,21 @@ const log = getLogger('persistence-service');
 
 /** Which checksums the stored records carry. Never rejects. */
 export async function getChecksumCompatibilityInfo(
-  storage: KeyValueStore = device.storage,
+  storage: KeyValueStore,
+  backups: PersistenceBackups,
   digests: Digests = device.digests,
 ): Promise<ChecksumCompatibilityInfo> {
   try {
     const hasDigestFacility = digests.available;
     const authDataType = checksumKindOf(await storage.get(STORAGE_KEYS.TV_DATA));
     const completeStateType = checksumKindOf(await storage.get(STORAGE_KEYS.TV_COMPLETE_STATE));
-    const backups = (await storage.keys()).filter(
-      (key) => key.startsWith(STORAGE_KEYS.TV_BACKUP_PREFIX) && !isMigrationFlag(key),
-    );
     const outdated: ChecksumKind[] = hasDigestFacility ? ['legacy', 'simple'] : ['md5'];
     return {
       hasDigestFacility,
       authDataType,
       completeStateType,
       migrationRecommended: outdated.includes(authDataType) || outdated.includes(completeStateType),
-      backupCount: backups.length,
+      backupCount: (await backups.keys()).length,
     };
   } catch (error) {
     log.error('Erro ao verificar compatibilidade', { error: errorText(error) });

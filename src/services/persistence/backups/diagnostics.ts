@@ -4,8 +4,7 @@ import { getLogger } from '../../logging/getLogger';
 import { MAX_BACKUPS } from '../persistenceConstants';
 import type { AuthRecord, CompleteStateRecord } from '../records';
 import { validateAuthData, validateMediaState, type ValidationResult } from '../recordValidation';
-import { isMigrationFlag } from '../secure/SecureStorageAdapter';
-import type { KeyBackups } from './KeyBackups';
+import type { PersistenceBackups } from './PersistenceBackups';
 
 export interface PersistenceDiagnostics {
   status: 'healthy' | 'warning' | 'critical';
@@ -15,7 +14,7 @@ export interface PersistenceDiagnostics {
 }
 
 export interface DiagnosticsHost {
-  backups: KeyBackups;
+  backups: PersistenceBackups;
   getAuthToken: () => Promise<string | null>;
   getAuthData: () => Promise<AuthRecord | null>;
   getCompleteState: () => Promise<CompleteStateRecord | null>;
@@ -81,8 +80,8 @@ function addFindings(
   }
 }
 
-async function addBackups(report: PersistenceDiagnostics, backups: KeyBackups): Promise<void> {
-  const keys = (await backups.keys()).filter((key) => !isMigrationFlag(key)).sort();
+async function addBackups(report: PersistenceDiagnostics, backups: PersistenceBackups): Promise<void> {
+  const keys = await backups.keys();
   report.backupInfo = {
     totalBackups: keys.length,
     oldestBackup: keys[0] ?? null,

@@ -1,8 +1,7 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../logging/getLogger';
-import type { SaveAuth } from '../auth/AuthRecovery';
-import type { KeyBackups } from '../backups/KeyBackups';
+import type { PersistenceBackups } from '../backups/PersistenceBackups';
 import { wrapWithIntegrity } from '../integrityWrapper';
 import { STORAGE_KEYS } from '../persistenceConstants';
 import type { AuthRecord, CompleteStateRecord, MediaStateRecord } from '../records';
@@ -21,10 +20,11 @@ export class CompleteStateStore {
 
   constructor(
     private readonly places: StoragePlaces,
-    private readonly backups: KeyBackups,
-    private readonly auth: { save: SaveAuth; get: () => Promise<AuthRecord | null> },
+    private readonly backups: PersistenceBackups,
+    private readonly getAuthData: () => Promise<AuthRecord | null>,
   ) {}
 
+  /** Rejects when one of them isn't valid, or the storage fails. */
   save = async (auth: AuthRecord, mediaState: MediaStateRecord): Promise<void> => {
     const authCheck = validateAuthData(auth);
     const mediaCheck = validateMediaState(mediaState);
@@ -45,7 +45,6 @@ export class CompleteStateStore {
 
       const previous = await this.places.storage.get(KEY);
       if (previous) await this.backups.createBackup('TV_COMPLETE_STATE', previous);
-      await this.auth.save(auth);
       await this.write(auth, mediaState);
       log.info('Estado completo salvo com sucesso (com integridade)');
     } catch (error) {
@@ -60,11 +59,11 @@ export class CompleteStateStore {
       const text = await this.places.storage.get(KEY);
       if (text === null) {
         log.debug('Nenhum estado completo encontrado, tentando fallback');
-        return await this.auth.get();
+        return await this.getAuthData();
       }
       const record = await recoverParsedCompleteState(text, {
         backups: this.backups,
-        getAuthData: this.auth.get,
+        getAuthData: this.getAuthData,
         saveCompleteState: this.save,
       });
       if (!record) return null;
@@ -86,7 +85,7 @@ export class CompleteStateStore {
       return record;
     } catch (error) {
       log.error('Erro ao recuperar estado completo', { error: errorText(error) });
-      return (await guarded(log.error, 'Erro no fallback para auth', () => this.auth.get())) ?? null;
+      return (await guarded(log.error, 'Erro no fallback para auth', this.getAuthData)) ?? null;
     }
   }
 

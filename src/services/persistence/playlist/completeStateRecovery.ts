@@ -2,7 +2,7 @@ import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { asRecord } from '../../../lib/records';
 import { getLogger } from '../../logging/getLogger';
-import type { KeyBackups } from '../backups/KeyBackups';
+import type { PersistenceBackups } from '../backups/PersistenceBackups';
 import { openStored, type OpenedRecord } from '../openStored';
 import {
   toCompleteStateRecord,
@@ -12,10 +12,11 @@ import {
 } from '../records';
 import { validateAuthData, validateMediaState, type ValidationResult } from '../recordValidation';
 
-/** What the recovery asks of the persistence service. */
+/** What the recovery works with. */
 export interface CompleteStateRecoveryHost {
-  backups: KeyBackups;
+  backups: PersistenceBackups;
   getAuthData: () => Promise<AuthRecord | null>;
+  /** Leaves the stored login alone: it may have been renewed since, or removed. */
   saveCompleteState: (auth: AuthRecord, mediaState: MediaStateRecord) => Promise<void>;
 }
 

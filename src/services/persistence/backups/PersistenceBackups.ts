@@ -25,7 +25,7 @@ const log = getLogger('persistence-service');
  * The texts that records had before they were overwritten, each under a key that names its type and time. They lie
  * in the persistent store, since a secure store can't list its keys. A failing backup never stops a save.
  */
-export class KeyBackups {
+export class PersistenceBackups {
   private readonly storage;
   private readonly route;
 
@@ -34,26 +34,29 @@ export class KeyBackups {
     this.route = new StorageRoute(places);
   }
 
-  async createBackup(type: BackupType, text: string): Promise<void> {
+  /** Tells whether there is one now. */
+  async createBackup(type: BackupType, text: string): Promise<boolean> {
     const size = utf8Size(text);
     if (size > MAX_BACKUP_SIZE) {
       log.warn('Backup muito grande detectado', { type, size, limit: MAX_BACKUP_SIZE });
-      return;
+      return false;
     }
     try {
       const key = await this.freeKey(type);
       await this.storage.set(key, text);
       await this.cleanupOldBackups(type);
       log.debug('Backup criado', { backup: key });
+      return true;
     } catch (error) {
       log.error('Erro ao criar backup', { type, error: errorText(error) });
+      return false;
     }
   }
 
   /** The newest backup of the type that reads as JSON. */
   async restoreFromBackup(type: BackupType): Promise<unknown> {
     try {
-      for (const key of await this.newestFirst(type)) {
+      for (const key of (await this.keys(type)).reverse()) {
         const text = await this.storage.get(key);
         if (!text) continue;
         try {
@@ -81,9 +84,7 @@ export class KeyBackups {
       ]);
       const types: BackupType[] = [];
       for (const [type, text] of texts) {
-        if (!text) continue;
-        await this.createBackup(type, text);
-        types.push(type);
+        if (text && (await this.createBackup(type, text))) types.push(type);
       }
       log.info('Backup manual criado', { types });
       return types;
@@ -96,7 +97,7 @@ export class KeyBackups {
   /** Newest first. */
   async listBackups(): Promise<BackupEntry[]> {
     try {
-      const keys = (await this.keys()).filter((key) => !isMigrationFlag(key));
+      const keys = await this.keys();
       const texts = await this.storage.getMany(keys);
       const entries = keys.flatMap((key) => {
         const text = texts.get(key);
@@ -113,7 +114,7 @@ export class KeyBackups {
   async clearAllBackups(listed: readonly string[] = []): Promise<number> {
     log.info('Removendo todos os backups');
     try {
-      const keys = [...new Set([...listed, ...(await this.keys())])];
+      const keys = [...new Set([...listed, ...(await this.keysUnder(PREFIX))])];
       if (keys.length > 0) await this.route.multiRemoveStorage(keys);
       log.info('Removidos backups', { count: keys.length });
       return keys.length;
@@ -125,36 +126,34 @@ export class KeyBackups {
 
   /** Removes the backups whose type, or what follows the prefix, begins so. */
   async removeBackupsOf(types: readonly string[]): Promise<number> {
-    const keys = (await this.keys()).filter((key) =>
-      types.some((type) => key.startsWith(`${PREFIX}${type}_`)),
-    );
+    const keys = await this.keysUnder(...types.map(prefixOf));
     if (keys.length > 0) await this.route.multiRemoveStorage(keys);
     return keys.length;
   }
 
-  /** Everything under the prefix, the flags of the secure storage included. */
-  async keys(): Promise<string[]> {
-    return (await this.storage.keys()).filter((key) => key.startsWith(PREFIX));
+  /** Of all backups, or of those of one type; in the order of their times within a type. */
+  async keys(type?: BackupType): Promise<string[]> {
+    const keys = await this.keysUnder(type ? prefixOf(type) : PREFIX);
+    return keys.filter((key) => !isMigrationFlag(key)).sort();
   }
 
-  private async newestFirst(type: BackupType): Promise<string[]> {
-    const keys = (await this.keys()).filter(
-      (key) => key.startsWith(`${PREFIX}${type}_`) && !isMigrationFlag(key),
-    );
-    return keys.sort().reverse();
+  /** The flags of the secure storage included. */
+  private async keysUnder(...prefixes: readonly string[]): Promise<string[]> {
+    const keys = await this.storage.keys();
+    return keys.filter((key) => prefixes.some((prefix) => key.startsWith(prefix)));
   }
 
   /** Two saves within one millisecond must not share a backup. */
   private async freeKey(type: BackupType): Promise<string> {
     for (let time = Date.now(); ; time += 1) {
-      const key = `${PREFIX}${type}_${new Date(time).toISOString().replace(/[:.]/g, '-')}`;
+      const key = prefixOf(type) + new Date(time).toISOString().replace(/[:.]/g, '-');
       if ((await this.storage.get(key)) === null) return key;
     }
   }
 
   private async cleanupOldBackups(type: BackupType): Promise<void> {
     try {
-      const surplus = (await this.newestFirst(type)).slice(MAX_BACKUPS);
+      const surplus = (await this.keys(type)).slice(0, -MAX_BACKUPS);
       if (surplus.length === 0) return;
       await this.storage.removeMany(surplus);
       log.debug('Backups removidos por quantidade', { removed: surplus.length, remaining: MAX_BACKUPS });
@@ -163,6 +162,8 @@ export class KeyBackups {
     }
   }
 }
+
+const prefixOf = (type: string) => `${PREFIX}${type}_`;
 
 function entryOf(key: string, text: string): BackupEntry {
   const end = key.lastIndexOf('_');
