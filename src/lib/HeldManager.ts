@@ -7,10 +7,6 @@ export class HeldManager {
     private readonly stop: () => void,
   ) {}
 
-  get isRunning(): boolean {
-    return this.holders.size > 0;
-  }
-
   /** Returns the release. */
   registerConsumer(): () => void {
     const holder = Symbol('holder');

@@ -4,10 +4,6 @@ export class Listeners<Arguments extends unknown[]> {
 
   constructor(private readonly onFailure: (error: unknown) => void = () => undefined) {}
 
-  get size(): number {
-    return this.listeners.size;
-  }
-
   /** Returns the way to leave. */
   add(listener: (...args: Arguments) => void): () => void {
     this.listeners.add(listener);

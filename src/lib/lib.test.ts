@@ -48,7 +48,7 @@ test('a manager runs while somebody holds it', () => {
   manager.stopForAll();
   manager.registerConsumer();
   stale();
-  expect(manager.isRunning).toBe(true);
+  expect(changes.slice(2)).toEqual(['start', 'stop', 'start']);
 });
 
 test('an operation that takes too long gives the fallback and may fail unheard', async () => {

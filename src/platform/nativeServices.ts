@@ -17,7 +17,7 @@ export interface TVKeyEventModule {
   clearBlockedKeys(): Promise<void>;
   getBlockedKeys(): Promise<string[]>;
   getKnownKeys(): Promise<string[]>;
-  getVersion?(): string;
+  getVersion?(): Promise<string>;
 }
 
 export interface PixelCopyScreenshot {

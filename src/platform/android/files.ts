@@ -2,6 +2,7 @@ import { CryptoDigestAlgorithm, digest } from 'expo-crypto';
 import { File } from 'expo-file-system';
 import * as FileSystem from 'expo-file-system/legacy';
 
+import { toHex } from '../../lib/toHex';
 import type { Files } from '../files';
 import { answerOf } from './answerOf';
 import { download } from './download';
@@ -36,8 +37,7 @@ export const androidFiles: Files = {
     const file = new File(path);
     if (file.size > LARGEST_DIGEST_BYTES) return null;
     const digesting = file.bytes().then((bytes) => digest(CryptoDigestAlgorithm.SHA256, bytes));
-    const bytes = new Uint8Array(await answerOf('sha256', digesting, DIGEST_TIMEOUT_MS));
-    return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+    return toHex(new Uint8Array(await answerOf('sha256', digesting, DIGEST_TIMEOUT_MS)));
   },
   freeSpace: () => answerOf('freeSpace', FileSystem.getFreeDiskStorageAsync()),
   totalSpace: () => answerOf('totalSpace', FileSystem.getTotalDiskCapacityAsync()),

@@ -1,3 +1,4 @@
+import { toHex } from '../../lib/toHex';
 import type { ApplicationState } from '../application';
 import type { Digests, RandomSource } from '../crypto';
 import type { Display } from '../hardware';
@@ -42,7 +43,7 @@ export function pageDigests(channel: DeviceChannel): Digests {
     async hex(algorithm, text) {
       if (algorithm === 'MD5') return channel.call('md5', text);
       const digest = await crypto.subtle.digest(algorithm, new TextEncoder().encode(text));
-      return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+      return toHex(new Uint8Array(digest));
     },
   };
 }

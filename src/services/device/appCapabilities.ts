@@ -1,5 +1,6 @@
 /** Which of the package's native services are there, and which features that leaves. */
-import { guardedSync } from '../../lib/guarded';
+import { guarded } from '../../lib/guarded';
+import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type NativeServices, type NativeServiceTable } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 
@@ -73,13 +74,13 @@ export const isRemoteAdbModuleAvailable = () => isPresent('RemoteAdbModule');
 
 export class AppCapabilities {
   private detected: DetectedCapabilities | null = null;
+  private readonly detection = new SingleFlight<DetectedCapabilities>();
 
   constructor(private readonly services: NativeServices = device.nativeServices) {}
 
   /** Detects once, then gives what it found. */
   async detectCapabilities(): Promise<DetectedCapabilities> {
-    this.detected ??= this.detect();
-    return this.detected;
+    return this.detected ?? this.detection.run(() => this.detect());
   }
 
   getCapabilities(): DetectedCapabilities | null {
@@ -116,10 +117,12 @@ export class AppCapabilities {
     ].join('\n');
   }
 
-  private detect(): DetectedCapabilities {
+  private async detect(): Promise<DetectedCapabilities> {
     log.info('Detecting app capabilities...');
     const modules = collectNativeModuleFlags(this.services);
-    const tvKeyEventVersion = this.readTVKeyEventVersion();
+    const tvKeyEventVersion = await guarded(log.debug, 'TVKeyEventModule version unknown', () =>
+      this.services.find('TVKeyEventModule')?.getVersion?.(),
+    );
     const features = featuresOf(modules);
     const { localUploadServer: _upload, appHeartbeat: _heartbeat, ...firstModules } = modules;
     log.info('Capabilities detected', {
@@ -133,7 +136,7 @@ export class AppCapabilities {
       updateManager: features.updateManager,
     });
     this.warnOfMissingModules();
-    return {
+    this.detected = {
       initialized: true,
       initializedAt: Date.now(),
       nativeModules: { ...modules, ...(tvKeyEventVersion !== undefined && { tvKeyEventVersion }) },
@@ -142,12 +145,7 @@ export class AppCapabilities {
       appVersion: null,
       runtimeVersion: null,
     };
-  }
-
-  private readTVKeyEventVersion(): string | undefined {
-    return guardedSync(log.debug, 'TVKeyEventModule version unknown', () =>
-      this.services.find('TVKeyEventModule')?.getVersion?.(),
-    );
+    return this.detected;
   }
 
   private warnOfMissingModules(): void {

@@ -6,6 +6,7 @@ import { deviceBindPersistence } from '../identity/deviceBindPersistence';
 import { getLogger } from '../logging/getLogger';
 import { appSignature } from './appSignature';
 import { deviceIdentity } from './deviceIdentity';
+import type { HardwareIdentity, HardwareIdentityWireFormat } from './hardwareIdentity';
 import { collectTVFeatures, type TVFeatures } from './tvFeatures';
 
 export interface BasicDeviceInfo {
@@ -16,33 +17,21 @@ export interface BasicDeviceInfo {
   orientation: 'landscape' | 'portrait';
 }
 
-export interface DeviceInfo extends BasicDeviceInfo {
-  model?: string;
-  brand?: string;
+export interface DeviceInfo extends BasicDeviceInfo, Omit<HardwareIdentity, 'appInstallationTime'> {
   osVersion?: string;
   appVersion?: string;
   versionCode?: number;
   signatureHash?: string;
   deviceType?: DeviceKind;
   deviceName?: string;
-  platformId?: string;
-  osBuildFingerprint?: string;
-  osBuildId?: string;
-  osInternalBuildId?: string;
 }
 
 /** The wire form: the server reads exactly this mixture of naming styles. */
-export interface BackendDeviceInfo extends BasicDeviceInfo {
-  model?: string;
-  brand?: string;
+export interface BackendDeviceInfo extends BasicDeviceInfo, HardwareIdentityWireFormat {
   osVersion?: string;
   appVersion?: string;
   deviceType?: DeviceKind;
   deviceName?: string;
-  platform_id?: string;
-  os_build_fingerprint?: string;
-  os_build_id?: string;
-  os_internal_build_id?: string;
   /** ISO 8601. */
   collected_at: string;
   channel: string | null;
@@ -50,8 +39,7 @@ export interface BackendDeviceInfo extends BasicDeviceInfo {
   versionCode?: number;
   signatureHash?: string;
   features: TVFeatures;
-  /** Milliseconds since the epoch; only in the full form, like the bind. */
-  app_installation_time?: number;
+  /** Only in the full form, like the installation time. */
   device_bind?: string;
 }
 

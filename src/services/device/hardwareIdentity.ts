@@ -23,6 +23,7 @@ export interface HardwareIdentityWireFormat {
   os_build_fingerprint?: string;
   os_build_id?: string;
   os_internal_build_id?: string;
+  /** Milliseconds since the epoch. */
   app_installation_time?: number;
 }
 

@@ -1,10 +1,10 @@
 import { guardedSync } from '../../lib/guarded';
 import { SingleFlight } from '../../lib/SingleFlight';
+import { toHex } from '../../lib/toHex';
 import { device, type RandomSource } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { StorageLayers } from '../persistence/storageLayers';
 import type { StoragePlaces } from '../persistence/storagePlaces';
-import { toHex } from './toHex';
 
 const VALID_BIND = /^[0-9a-f]{32,128}$/i;
 const BIND_BYTES = 32;

@@ -25,14 +25,21 @@ export class TvIdCascade {
 
   /** Never rejects. */
   async generateTVId(): Promise<string> {
-    const ofToken = await recoverTvIdFromPersistedToken(this.authStore);
-    const stored = await this.persistence.getTvId();
+    const [ofToken, stored] = await Promise.all([
+      recoverTvIdFromPersistedToken(this.authStore),
+      this.persistence.getTvId(),
+    ]);
     if (ofToken !== null) return this.adoptTokenId(ofToken, stored);
     if (stored !== null) {
       log.info('generateTVId.persisted_reused', { tvId: stored });
       return stored;
     }
     return (await this.migrateLegacyId()) ?? (await this.createId());
+  }
+
+  /** After a wipe, not even an id that was never stored may come back. */
+  forgetUnstoredId(): void {
+    this.unstored = null;
   }
 
   private async adoptTokenId(ofToken: string, stored: string | null): Promise<string> {

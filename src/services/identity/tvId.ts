@@ -1,6 +1,6 @@
 /** What a TV id looks like: the name by which the server knows a screen. */
+import { toHex } from '../../lib/toHex';
 import type { RandomSource } from '../../platform';
-import { toHex } from './toHex';
 
 const ACCEPTED = /^tv_[\w-]{8,64}$/;
 const GENERATED = /^tv_[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;

@@ -156,6 +156,15 @@ describe('a wipe', () => {
     expect(await manager.peek()).toBe(await after);
   });
 
+  it('forgets even an id that nothing could store', async () => {
+    const { tv, manager } = start();
+    breakWrites(tv);
+    const tvId = await manager.getOrCreate();
+    tv.storage.heal();
+    expect(await manager.forceWipe('test')).toBe(true);
+    expect(await manager.getOrCreate()).not.toBe(tvId);
+  });
+
   it('does not claim success when a copy could not be removed', async () => {
     const { tv, manager } = start();
     const tvId = await manager.getOrCreate();

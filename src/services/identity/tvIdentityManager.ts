@@ -31,7 +31,7 @@ export class TvIdentityManager {
 
   constructor(
     private readonly persistence: TvIdPersistence = tvIdPersistence,
-    private readonly cascade: Pick<TvIdCascade, 'generateTVId'> = new TvIdCascade(),
+    private readonly cascade: Pick<TvIdCascade, 'generateTVId' | 'forgetUnstoredId'> = new TvIdCascade(),
     private readonly recovery: Pick<TvRecoveryService, 'tryRecoverPairingByDevice'> = tvRecoveryService,
   ) {}
 
@@ -101,6 +101,7 @@ export class TvIdentityManager {
     // Whoever asks from now on gets the id that follows the wipe.
     this.creating.forget();
     return this.turns.run(async () => {
+      this.cascade.forgetUnstoredId();
       const isGone = await this.persistence.clearTvId();
       if (isGone) this.tell(null);
       return isGone;
