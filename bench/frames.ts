@@ -1,10 +1,13 @@
 import { createMemoryDevice } from '../src/platform/memory';
+import { collectDeviceInfoForBackend } from '../src/services/device/deviceInfo';
 import { BatchQueueService } from '../src/services/queue/batchQueueService';
 import { WebSocketService } from '../src/services/websocket/WebSocketService';
 import { medianMs, type Figure } from './Figure';
 
 const FRAMES_PER_SECOND = 1000;
 const SECONDS_KEPT = 200;
+/** The last two of the five kinds below are dropped: one is another screen's, the other is no message. */
+const ACCEPTED_PER_SECOND = (FRAMES_PER_SECOND * 3) / 5;
 
 /** One second of a server that floods the screen: playlists, keepalives, another screen's frames, and rubbish. */
 function flood(): string[] {
@@ -12,8 +15,8 @@ function flood(): string[] {
   const kinds = [
     { type: 'medias_updated', data: { medias } },
     { type: 'pong', requestId: 'hb_1_abcd' },
-    { type: 'media_control', tvId: 'tv-2', data: { action: 'next' } },
     { event: JSON.stringify({ type: 'playlist_updated', data: { medias } }) },
+    { type: 'media_control', tvId: 'tv-2', data: { action: 'next' } },
     { data: { access_token: 'x'.repeat(300) } },
   ].map((frame) => JSON.stringify(frame));
   return Array.from({ length: FRAMES_PER_SECOND }, (_, i) => kinds[i % kinds.length] ?? '');
@@ -31,6 +34,8 @@ export async function figures(): Promise<Figure[]> {
     { shouldConnectToBackend: () => true, getAppMode: () => 'account' },
     { openSocket: sockets.open, batchQueue: new BatchQueueService(storage) },
   );
+  const auth = { tvId: 'tv-1', token: 'jwt', deviceInfo: collectDeviceInfoForBackend() };
+  service.onAuthInfoRequested(() => auth);
   let accepted = 0;
   service.onMessageReceived(() => (accepted += 1));
   service.connect();
@@ -39,6 +44,8 @@ export async function figures(): Promise<Figure[]> {
 
   const frames = flood();
   const receive = () => frames.forEach((frame) => socket.receive(frame));
+  receive();
+  if (accepted !== ACCEPTED_PER_SECOND) throw new Error(`${accepted} frames were accepted.`);
   const parse = () => frames.forEach((frame) => void JSON.parse(frame));
   const bare = { what: 'JSON.parse of the same frames', value: await medianMs(parse) };
   const value = await medianMs(receive);
@@ -46,7 +53,6 @@ export async function figures(): Promise<Figure[]> {
   const before = heapMB();
   for (let i = 0; i < SECONDS_KEPT; i += 1) receive();
   const kept = heapMB() - before;
-  if (accepted === 0) throw new Error('No frame arrived.');
   service.disconnect();
 
   return [

@@ -1,5 +1,6 @@
 import { EVENT } from '../../constants/events';
 import { guardedSync } from '../../lib/guarded';
+import { isWithin } from '../../lib/isWithin';
 import { tvIdentityManager } from '../identity/tvIdentityManager';
 import { getLogger } from '../logging/getLogger';
 import type { SocketEnvelope } from './socketTypes';
@@ -68,7 +69,7 @@ export class AuthenticationService {
   respondToHeartbeat(connectionId?: string): void {
     if (!this.canSend()) return;
     const askedAt = Date.now();
-    if (askedAt - this.lastHeartbeatResponse < HEARTBEAT_DEBOUNCE_MS) {
+    if (isWithin(HEARTBEAT_DEBOUNCE_MS, askedAt - this.lastHeartbeatResponse)) {
       log.debug('Heartbeat response ignorado (debounce)');
       return;
     }

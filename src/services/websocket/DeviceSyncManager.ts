@@ -1,5 +1,5 @@
 import { EVENT } from '../../constants/events';
-import { errorText } from '../../lib/errorText';
+import { guardedSync } from '../../lib/guarded';
 import { type BackendDeviceInfo, collectDeviceInfoForBackend } from '../device/deviceInfo';
 import { getLogger } from '../logging/getLogger';
 import type { SocketEnvelope } from './socketTypes';
@@ -25,7 +25,7 @@ export class DeviceSyncManager {
   syncIfNeeded(reason: string): boolean {
     if (!this.host.isConnected() || !this.host.isAuthenticated()) return false;
 
-    const info = this.collectOrNull();
+    const info = guardedSync(log.warn, 'collectDeviceInfoForBackend falhou — sync adiado', this.collect);
     if (!info) return false;
     const signature = profileSignature(info);
     if (signature === this.lastSentSignature) {
@@ -49,15 +49,6 @@ export class DeviceSyncManager {
 
   reset(): void {
     this.lastSentSignature = null;
-  }
-
-  private collectOrNull(): BackendDeviceInfo | null {
-    try {
-      return this.collect();
-    } catch (error) {
-      log.warn('collectDeviceInfoForBackend falhou — sync adiado', { error: errorText(error) });
-      return null;
-    }
   }
 }
 

@@ -259,6 +259,13 @@ test('asks for nothing while the screen is authenticated', async () => {
   screen.isAuthenticated = true;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(sent).toHaveLength(2);
+
+  // Nor a request that was still being prepared.
+  screen.isAuthenticated = false;
+  listen(manager.forceNewPairingCodeGeneration());
+  screen.isAuthenticated = true;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sent).toHaveLength(2);
 });
 
 test('generates by itself once for each connection', async () => {

@@ -2,8 +2,8 @@ import { EVENT } from '../../constants/events';
 import { guarded, guardedSync } from '../../lib/guarded';
 import { asRecord } from '../../lib/records';
 import { getLogger } from '../logging/getLogger';
-import { CodeRefreshScheduler } from './CodeRefreshScheduler';
 import { normalizeMessageType } from './incomingFrame';
+import { CodeRefreshScheduler } from './pairing/CodeRefreshScheduler';
 import { readCodeReply } from './pairing/codeReply';
 import { CodeRequests, type CodeRequestsHost, type PairingCodeConfig } from './pairing/CodeRequests';
 import { type PairingCodeState, PairingCodeStore } from './pairing/PairingCodeStore';
@@ -210,7 +210,8 @@ export class PairingCodeManager {
 
   private endPairing(): void {
     this.markPairingCodeAsUsed();
-    this.requests.refuseCallers('TV já autenticada');
+    // Whoever still waits is answered once the pairing has reached the store, and then has nothing to report.
+    this.requests.callOffLimits();
     this.requests.cancelRetry();
     this.store.clearGenerating();
     this.refresh.stop();

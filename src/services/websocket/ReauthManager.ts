@@ -2,6 +2,7 @@ import { EVENT } from '../../constants/events';
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
+import { isWithin } from '../../lib/isWithin';
 import { getLogger } from '../logging/getLogger';
 import { collectDeviceProfile } from './deviceProfile';
 import type { SocketAuthInfo, SocketEnvelope } from './socketTypes';
@@ -28,10 +29,7 @@ export class ReauthManager {
   private startedAt = 0;
   private lastAuthFrameSentAt = 0;
 
-  constructor(
-    private readonly host: ReauthManagerHost,
-    private readonly collectProfile = collectDeviceProfile,
-  ) {}
+  constructor(private readonly host: ReauthManagerHost) {}
 
   getState(): { attempts: number; isActive: boolean } {
     return { attempts: this.attempts, isActive: this.host.timerManager.isActive('reauth') };
@@ -61,7 +59,7 @@ export class ReauthManager {
   requestReauthenticate(reason: string): void {
     if (this.host.isAuthenticated() || !this.host.isConnected()) return;
     const now = Date.now();
-    if (this.lastAuthFrameSentAt > 0 && now - this.lastAuthFrameSentAt < COALESCE_MS) {
+    if (isWithin(COALESCE_MS, now - this.lastAuthFrameSentAt)) {
       log.debug('requestReauthenticate coalescido (AUTHENTICATE recente)', { reason });
     } else {
       log.info('requestReauthenticate: reenviando AUTHENTICATE imediatamente', { reason });
@@ -106,7 +104,7 @@ export class ReauthManager {
     }
     if (!this.host.isConnected()) return false;
     try {
-      const profile = await this.collectProfile();
+      const profile = await collectDeviceProfile();
       if (!this.host.isConnected()) return false;
       this.lastAuthFrameSentAt = Date.now();
       return this.host.sendMessage({

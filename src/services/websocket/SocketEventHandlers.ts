@@ -6,19 +6,17 @@ import { isDefinitiveUnpairClose } from '../auth/despareamentoGuard';
 import { getLogger } from '../logging/getLogger';
 import type { DeviceSyncManager } from './DeviceSyncManager';
 import { framePreview, summarizeMessage } from './frames/frameLogging';
-import type { HeartbeatManager } from './HeartbeatManager';
+import type { HeartbeatManager } from './heartbeat/HeartbeatManager';
 import { type FrameCheck, parseIncomingFrame } from './incomingFrame';
 import type { PairingCodeManager } from './PairingCodeManager';
 import type { ReauthManager } from './ReauthManager';
-import { classifyCloseLifetime } from './reconnectPolicy';
+import { classifyCloseLifetime, CLOSE_CODE } from './reconnect/reconnectPolicy';
 import type { IncomingMessage } from './socketTypes';
 
 const log = getLogger('web-socket');
 
 const STABILIZATION_MS = 2000;
 const AUTO_GENERATION_DELAY_MS = 2000;
-/** For a platform that reports a lost connection without a code. */
-const ABNORMAL_CLOSE = 1006;
 
 export interface SocketEventHandlersHost {
   getSocket(): Socket | null;
@@ -65,8 +63,9 @@ export class SocketEventHandlers {
     socket.onopen = (event) => this.onOpen(event, socket);
     socket.onclose = (event) => this.onClose(event, socket);
     socket.onerror = (error) => this.onError(error, socket);
+    // One that was let go may still deliver frames: those of an account that the screen has left, for example.
     socket.onmessage = (event) => {
-      if (!this.isStaleSocket(socket)) this.onMessage(event);
+      if (this.host.getSocket() === socket) this.onMessage(event);
     };
   }
 
@@ -91,7 +90,8 @@ export class SocketEventHandlers {
   }
 
   onClose(event: SocketCloseEvent, socket: Socket): void {
-    const { code = ABNORMAL_CLOSE, reason = '', wasClean } = event;
+    // Some platforms report a lost connection without a code.
+    const { code = CLOSE_CODE.ABNORMAL, reason = '', wasClean } = event;
     if (this.isStaleSocket(socket)) {
       log.info('websocket.onclose.ignored_stale_socket', {
         code,
@@ -231,9 +231,10 @@ export class SocketEventHandlers {
 
     const connId = this.host.getConnId();
     log.info('WebSocket desconectado', { code, reason, wasClean, connId, lifetimeMs, streak: nextStreak });
-    if (code === 1006) log.warn('Conexão fechada anormalmente (pode ser problema de rede ou servidor)');
-    if (code === 1000) log.info('Conexão fechada normalmente');
-    if (code === 1001) log.info('Endpoint está indo embora');
+    if (code === CLOSE_CODE.ABNORMAL)
+      log.warn('Conexão fechada anormalmente (pode ser problema de rede ou servidor)');
+    if (code === CLOSE_CODE.NORMAL) log.info('Conexão fechada normalmente');
+    if (code === CLOSE_CODE.GOING_AWAY) log.info('Endpoint está indo embora');
     log.debug('Último heartbeat antes do close', this.heartbeat.getCloseDiagnostics());
   }
 

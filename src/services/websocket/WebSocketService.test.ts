@@ -117,8 +117,10 @@ describe('a connection', () => {
 
   test('ends for good at the caller’s wish', async () => {
     const { service, told, batchQueue, connectStably } = setUp();
-    await connectStably();
+    const socket = await connectStably();
     service.disconnect();
+    socket.receive({ type: 'playlist_updated' });
+    expect(told.message).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(0);
     expect(told.close).toHaveBeenCalledOnce();
     expect(service.hasReconnectScheduled()).toBe(false);

@@ -14,21 +14,19 @@ import { tvIdentityManager } from '../identity/tvIdentityManager';
 import { getLogger } from '../logging/getLogger';
 import { type BatchQueueService, batchQueueService } from '../queue/batchQueueService';
 import { DeviceSyncManager } from './DeviceSyncManager';
-import { HeartbeatManager } from './HeartbeatManager';
 import { validateIncomingFrame } from './frames/incomingFrameSchema';
+import { statusNotice, type TVStatus } from './frames/statusFields';
+import { HeartbeatManager } from './heartbeat/HeartbeatManager';
 import { PairingCodeManager } from './PairingCodeManager';
 import { ReauthManager } from './ReauthManager';
-import { ReconnectSchedule } from './ReconnectSchedule';
+import { CLOSE_CODE } from './reconnect/reconnectPolicy';
+import { ReconnectSchedule } from './reconnect/ReconnectSchedule';
 import { SocketEventHandlers, type SocketEventHandlersHost } from './SocketEventHandlers';
 import { SocketFacade } from './SocketFacade';
 import type { SocketEnvelope } from './socketTypes';
-import { statusNotice, type TVStatus } from './frames/statusFields';
 import { TimerManager } from './TimerManager';
 
 const log = getLogger('web-socket');
-
-const ABNORMAL_CLOSE = 1006;
-const DEFINITIVE_CLOSE = 4001;
 
 /** Whether this screen may talk to the server at all. */
 export interface AppModeGate {
@@ -202,7 +200,7 @@ export class WebSocketService extends SocketFacade {
       operationalState: state?.operationalState,
       connId: this.currentConnId,
     });
-    const data = statusNotice(status, reason, { auth, state, at: timestamp });
+    const data = statusNotice({ status, reason, at: timestamp, auth, state });
     return this.sendMessage({ type: EVENT.TV_STATUS_NOTIFY, data, timestamp });
   }
 
@@ -277,14 +275,14 @@ export class WebSocketService extends SocketFacade {
     this.heartbeat.stop();
     if (this.intentionallyClosed) return;
     log.info('FIX-WS-HANG-2026: Agendando reconexão após guard timeout');
-    this.scheduleReconnect(ABNORMAL_CLOSE);
+    this.scheduleReconnect(CLOSE_CODE.ABNORMAL);
   }
 
   private async wipeIdentity(): Promise<void> {
     await guarded(log.error, 'websocket.definitive_unpair_fallback_wipe_failed', () =>
       this.surroundings.identity.forceWipe('websocket.definitive_unpair_4001'),
     );
-    if (!this.intentionallyClosed) this.scheduleReconnect(DEFINITIVE_CLOSE);
+    if (!this.intentionallyClosed) this.scheduleReconnect(CLOSE_CODE.REMOVED);
   }
 
   private refusalToConnect(): string | null {
@@ -316,7 +314,7 @@ export class WebSocketService extends SocketFacade {
     log.info('App voltando ao foreground - retomando timers');
     if (!this.isConnectedWs()) {
       log.info('Não conectado ao voltar do background - agendando reconexão');
-      this.scheduleReconnect(ABNORMAL_CLOSE);
+      this.scheduleReconnect(CLOSE_CODE.ABNORMAL);
       return;
     }
     // The time in the background was no silence of the server's.

@@ -12,16 +12,16 @@ export function operationalFields(state: TVOperationalSnapshot | undefined) {
   };
 }
 
+interface StatusNotice {
+  status: TVStatus;
+  reason: string | undefined;
+  at: string;
+  auth: SocketAuthInfo | undefined;
+  state: TVOperationalSnapshot | undefined;
+}
+
 /** The data of a "tv_status_notify" frame. */
-export function statusNotice(
-  status: TVStatus,
-  reason: string | undefined,
-  {
-    auth,
-    state,
-    at,
-  }: { auth: SocketAuthInfo | undefined; state: TVOperationalSnapshot | undefined; at: string },
-) {
+export function statusNotice({ status, reason, at, auth, state }: StatusNotice) {
   return {
     status,
     ...(auth && { tvId: auth.tvId }),

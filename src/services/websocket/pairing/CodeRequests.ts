@@ -167,6 +167,8 @@ export class CodeRequests {
     if (!this.host.isConnected()) throw new Error('WebSocket não conectado');
     await sleep(PREPARATION_MS);
     if (!this.host.isConnected()) throw new Error('Conexão perdida durante preparação');
+    // The older code may have paired the screen meanwhile, and to register again would end that.
+    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
     try {
       const frame = await this.buildFrame();
       if (this.hasEnded(attemptId)) return false;

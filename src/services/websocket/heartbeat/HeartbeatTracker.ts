@@ -1,9 +1,12 @@
+import { isWithin } from '../../../lib/isWithin';
+
 const MAX_PENDING = 20;
 const MAX_PENDING_AGE_MS = 30_000;
 const RESPONSE_SPACING_MS = 5000;
 
 /** Matches the server's replies to the heartbeats that await them, and spaces the screen's own answers. */
 export class HeartbeatTracker {
+  /** When each was sent, the oldest first. */
   private readonly pending = new Map<string, number>();
   private lastResponseSentAt = 0;
 
@@ -18,11 +21,9 @@ export class HeartbeatTracker {
 
   registerSent(id: string, sentAt: number): void {
     for (const [pendingId, at] of this.pending) {
-      if (sentAt - at > MAX_PENDING_AGE_MS) this.pending.delete(pendingId);
+      const isExpired = sentAt - at > MAX_PENDING_AGE_MS;
+      if (isExpired || this.pending.size > MAX_PENDING) this.pending.delete(pendingId);
     }
-    const oldestFirst = [...this.pending].sort(([, a], [, b]) => a - b);
-    const surplus = Math.max(0, oldestFirst.length - MAX_PENDING);
-    for (const [pendingId] of oldestFirst.slice(0, surplus)) this.pending.delete(pendingId);
     this.pending.set(id, sentAt);
   }
 
@@ -36,9 +37,7 @@ export class HeartbeatTracker {
 
   /** True at most once in 5 s, so that a burst of requests doesn't become a burst of answers. */
   shouldSendResponse(now: number): boolean {
-    const elapsed = now - this.lastResponseSentAt;
-    // A television's clock can be set back; that must not silence the answers.
-    if (elapsed >= 0 && elapsed < RESPONSE_SPACING_MS) return false;
+    if (isWithin(RESPONSE_SPACING_MS, now - this.lastResponseSentAt)) return false;
     this.lastResponseSentAt = now;
     return true;
   }

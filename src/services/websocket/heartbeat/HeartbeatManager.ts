@@ -1,12 +1,13 @@
-import { EVENT } from '../../constants/events';
-import { guarded, guardedSync } from '../../lib/guarded';
-import { collectStorageInfo, type StorageInfo } from '../device/deviceInfo';
-import { getLogger } from '../logging/getLogger';
+import { EVENT } from '../../../constants/events';
+import { guarded, guardedSync } from '../../../lib/guarded';
+import { isWithin } from '../../../lib/isWithin';
+import { collectStorageInfo, type StorageInfo } from '../../device/deviceInfo';
+import { getLogger } from '../../logging/getLogger';
+import { operationalFields } from '../frames/statusFields';
+import { normalizeMessageType } from '../incomingFrame';
+import type { IncomingMessage, SocketAuthInfo, SocketEnvelope, TVOperationalSnapshot } from '../socketTypes';
+import type { TimerManager } from '../TimerManager';
 import { HeartbeatTracker } from './HeartbeatTracker';
-import { normalizeMessageType } from './incomingFrame';
-import type { IncomingMessage, SocketAuthInfo, SocketEnvelope, TVOperationalSnapshot } from './socketTypes';
-import { operationalFields } from './frames/statusFields';
-import type { TimerManager } from './TimerManager';
 
 const log = getLogger('web-socket');
 
@@ -108,7 +109,7 @@ export class HeartbeatManager {
   sendStorageUpdate(): void {
     if (!this.host.isConnected() || !this.host.isAuthenticated()) return;
     const now = Date.now();
-    if (now - this.lastStorageUpdateAt < STORAGE_UPDATE_SPACING_MS) return;
+    if (isWithin(STORAGE_UPDATE_SPACING_MS, now - this.lastStorageUpdateAt)) return;
     // Before collecting, so that a report that fails waits for its next turn too.
     this.lastStorageUpdateAt = now;
     void guarded(log.warn, 'Failed to collect storage info', async () => {

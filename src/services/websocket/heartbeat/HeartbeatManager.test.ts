@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { collectDeviceInfoForBackend } from '../device/deviceInfo';
+import { collectDeviceInfoForBackend } from '../../device/deviceInfo';
 import { HeartbeatManager } from './HeartbeatManager';
 import { HeartbeatTracker } from './HeartbeatTracker';
-import type { SocketEnvelope } from './socketTypes';
-import { TimerManager } from './TimerManager';
+import type { SocketEnvelope } from '../socketTypes';
+import { TimerManager } from '../TimerManager';
 
 const storage = { totalSpace: 100, freeSpace: 25, usedSpace: 75, usedPercentage: 75 };
 

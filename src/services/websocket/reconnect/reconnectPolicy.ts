@@ -1,4 +1,14 @@
-import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
+import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
+
+/** Why a socket has closed. */
+export const CLOSE_CODE = {
+  NORMAL: 1000,
+  GOING_AWAY: 1001,
+  ABNORMAL: 1006,
+  POLICY_VIOLATION: 1008,
+  REMOVED: 4001,
+  TOO_MANY_CONNECTIONS: 4429,
+} as const;
 
 /** Waits that a server which sends screens away expects, in milliseconds. */
 export const RECONNECT_FLOORS = {
@@ -53,8 +63,8 @@ export function computeReconnectDelay(input: ReconnectInput): ReconnectDelay {
     appliedFloor = floor;
   };
   raiseTo(input.serverMandatedBackoffMs, 'server_mandated');
-  if (closeCode === 4429) raiseTo(RECONNECT_FLOORS.CLOSE_4429_MS, 'close_4429');
-  if (closeCode === 1008) raiseTo(RECONNECT_FLOORS.CLOSE_1008_MS, 'close_1008');
+  if (closeCode === CLOSE_CODE.TOO_MANY_CONNECTIONS) raiseTo(RECONNECT_FLOORS.CLOSE_4429_MS, 'close_4429');
+  if (closeCode === CLOSE_CODE.POLICY_VIOLATION) raiseTo(RECONNECT_FLOORS.CLOSE_1008_MS, 'close_1008');
   raiseTo(shortlivedFloor(input.shortlivedCloseStreak), 'shortlived');
 
   return { delayMs, nextAttempt, appliedFloor };

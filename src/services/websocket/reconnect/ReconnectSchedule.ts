@@ -1,6 +1,6 @@
-import { getLogger } from '../logging/getLogger';
+import { getLogger } from '../../logging/getLogger';
+import type { TimerManager } from '../TimerManager';
 import { computeReconnectDelay, computeReconnectGuardTimeout } from './reconnectPolicy';
-import type { TimerManager } from './TimerManager';
 
 const log = getLogger('web-socket');
 

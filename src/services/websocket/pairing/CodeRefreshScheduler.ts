@@ -1,10 +1,10 @@
 import {
   PAIRING_CODE_REFRESH_DELAY_MS,
   PAIRING_CODE_REFRESH_RETRY_MS,
-} from '../../constants/timingConstants';
-import { errorText } from '../../lib/errorText';
-import { getLogger } from '../logging/getLogger';
-import type { TimerManager } from './TimerManager';
+} from '../../../constants/timingConstants';
+import { errorText } from '../../../lib/errorText';
+import { getLogger } from '../../logging/getLogger';
+import type { TimerManager } from '../TimerManager';
 
 const log = getLogger('web-socket');
 

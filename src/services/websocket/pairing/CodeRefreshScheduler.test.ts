@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { CodeRefreshScheduler } from './CodeRefreshScheduler';
-import { TimerManager } from './TimerManager';
+import { TimerManager } from '../TimerManager';
 
 beforeEach(() => {
   vi.useFakeTimers();
