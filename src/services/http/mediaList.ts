@@ -9,6 +9,8 @@ import { getLogger } from '../logging/getLogger';
 const log = getLogger('http');
 
 const MAX_REPORTED_ITEMS = 3;
+/** One mistake of the server's can stand in every item of a long playlist, at every refresh. */
+const MAX_REPORTED_ISSUES = 10;
 
 /** The list in a response, wherever the server of the day puts it; null with a warning when there is none. */
 export function extractArrayFromResponse(body: unknown): unknown[] | null {
@@ -38,7 +40,7 @@ export function reportContractBreaches(body: unknown, items: readonly unknown[])
   const envelope = v.safeParse(TVPlaylistListResponseSchema, body);
   if (!envelope.success) {
     log.warn('TV playlist envelope failed contract validation', {
-      issues: schemaIssuesText(envelope.issues),
+      issues: schemaIssuesText(envelope.issues.slice(0, MAX_REPORTED_ISSUES)),
     });
   } else if (envelope.output.scope !== 'tv_playlist') {
     log.warn('Unexpected scope for TV playlist endpoint', { scope: envelope.output.scope });

@@ -38,7 +38,8 @@ export function toPriceTableRecord(body: unknown): PriceTableRecord {
   const id = asText(answer['priceTableId']);
   const tvId = asText(answer['tvId']);
   if (!id || !tvId) {
-    log.error('Invalid price table response', { body });
+    // As the context itself, since only its own fields are masked.
+    log.error('Invalid price table response', isRecord(body) ? body : { body });
     throw new Error('Invalid price table response');
   }
 

@@ -6,6 +6,8 @@ test.each([
   ['https://cdn.example.com/clips/INTRO.MOV?poster=a.jpg', 'video'],
   ['clips/live.M3U8#t=1', 'video'],
   ['https://cdn.example.com/mp4/poster', 'image'],
+  ['https://example.mov', 'image'],
+  ['clip.mp4?poster=https://cdn.example.com/a.jpg', 'video'],
   [undefined, 'image'],
 ])('the type of %s is %s', (url, type) => {
   expect(inferTypeFromUrl(url)).toBe(type);
@@ -24,6 +26,7 @@ test.each([
   ],
   ['any other address', 'https://cdn.example.com/medias/a%20b.mp4/?v=2', '/medias/a b.mp4'],
   ['the root', 'https://cdn.example.com/', '/'],
+  ['a host alone', 'https://cdn.example.com?v=2', '/'],
   ['a broken escape', 'https://cdn.example.com/a%ZZb.mp4?v=2', '/a%ZZb.mp4'],
   ['no address at all', 'medias/a.mp4?v=2', 'medias/a.mp4?v=2'],
   ['nothing', undefined, ''],

@@ -3,10 +3,16 @@ const VIDEO_EXTENSIONS = new Set(['mp4', 'webm', 'avi', 'mov', 'mkv', 'flv', 'm3
 const CLOUD_STORAGE_HOST = 'storage.googleapis.com';
 const DEFAULT_BUCKET_DOMAINS = ['.appspot.com', '.firebasestorage.app'];
 
+/**
+ * Host and path of an address. A television takes milliseconds to parse one as a `URL`, and every refresh of the
+ * playlist looks at all of them: the picture would stand still.
+ */
+const ADDRESS = /^[^?#]*?:\/\/([^/?#]*)([^?#]*)/;
+
 /** What a media is, by its URL's extension: servers name types less reliably than files. */
 export function inferTypeFromUrl(url: string | null | undefined): 'image' | 'video' {
   if (!url) return 'image';
-  const path = URL.canParse(url) ? new URL(url).pathname : (url.split(/[?#]/)[0] ?? '');
+  const path = ADDRESS.exec(url)?.[2] ?? url.replace(/[?#].*/s, '');
   return VIDEO_EXTENSIONS.has(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) ? 'video' : 'image';
 }
 
@@ -16,41 +22,24 @@ export function inferTypeFromUrl(url: string | null | undefined): 'image' | 'vid
  */
 export function extractUrlPath(url: string | null | undefined): string {
   if (!url) return '';
-  const path = objectPath(url) ?? pathByText(url);
-  if (path === null) return url;
-  return path.length > 1 && path.endsWith('/') ? path.slice(0, -1) : path;
+  const [, host = '', path] = ADDRESS.exec(url) ?? [];
+  if (path === undefined) return url;
+  return objectPath(host, path).replace(/(.)\/$/s, '$1') || '/';
 }
 
-/** Null for a text that isn't an absolute URL or has a broken escape. */
-function objectPath(text: string): string | null {
+function objectPath(host: string, path: string): string {
   try {
-    const { host, pathname } = new URL(text);
-    const object = /\/o\/(.+)/.exec(pathname)?.[1];
-    if (object !== undefined) {
-      const decoded = decodeURIComponent(object);
-      return decoded.startsWith('/') ? decoded : `/${decoded}`;
-    }
-    const [, bucket = '', ...segments] = pathname.split('/');
-    if (host === CLOUD_STORAGE_HOST && segments.length > 0 && isDefaultBucket(bucket)) {
-      return decodeURIComponent(`/${segments.join('/')}`);
-    }
-    return decodeURIComponent(pathname);
+    const object = /\/o\/(.+)/.exec(path)?.[1];
+    if (object !== undefined) return decodeURIComponent(object).replace(/^\/?/, '/');
+    const [, bucket = '', ...segments] = path.split('/');
+    const isInBucket = host.toLowerCase() === CLOUD_STORAGE_HOST && segments.length > 0 && isDefault(bucket);
+    return decodeURIComponent(isInBucket ? `/${segments.join('/')}` : path);
   } catch {
-    return null;
+    // A broken escape.
+    return path;
   }
 }
 
-function isDefaultBucket(bucket: string): boolean {
+function isDefault(bucket: string): boolean {
   return DEFAULT_BUCKET_DOMAINS.some((domain) => bucket.includes(domain));
-}
-
-/** The same by looking at the characters alone; null when there is no address in the text. */
-function pathByText(text: string): string | null {
-  const rest = /https?:\/\/[^/]+(.+)/.exec(text.split('?')[0] ?? '')?.[1];
-  if (rest === undefined) return null;
-  try {
-    return decodeURIComponent(rest);
-  } catch {
-    return rest;
-  }
 }

@@ -53,7 +53,7 @@ describe('loading', () => {
     store([item('a'), item('b')], { totalDropped: 4, mode: 'idle' });
     const get = vi.spyOn(storage, 'get');
     const queue = queueWith();
-    await Promise.all([queue.initialize(), queue.add(item('c')), queue.ensureInitialized()]);
+    await Promise.all([queue.initialize(), queue.add(item('c')), queue.initialize()]);
     expect(idsIn(queue)).toBe('abc');
     expect(queue.totalDropped).toBe(4);
     expect(queue.getMeta('mode')).toBe('idle');

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
 import { InTurn } from '../../lib/InTurn';
+import { isWithin } from '../../lib/isWithin';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger, type TaggedLogger } from '../logging/getLogger';
@@ -88,10 +89,6 @@ export class PersistentQueueCore<T extends QueueItem> {
   /** Loads what is stored, once. Every operation that waits does it by itself. */
   async initialize(): Promise<void> {
     if (!this.isLoaded) await this.loading.run(() => this.load());
-  }
-
-  async ensureInitialized(): Promise<void> {
-    await this.initialize();
   }
 
   /** False when the item was not taken: its like is queued already, or it can't be stored. */
@@ -278,7 +275,7 @@ export class PersistentQueueCore<T extends QueueItem> {
     this.evictionsSinceLog += 1;
     this.count('totalDropped', 1);
     const now = Date.now();
-    if (now - this.lastOverflowLogAt < PersistentQueueCore.OVERFLOW_LOG_INTERVAL_MS) return;
+    if (isWithin(PersistentQueueCore.OVERFLOW_LOG_INTERVAL_MS, now - this.lastOverflowLogAt)) return;
     this.log.warn('Fila cheia - descartando eventos antigos (coalescido)', {
       droppedSinceLastLog: this.evictionsSinceLog,
       totalDropped: this.totalDropped,

@@ -1,6 +1,7 @@
 /** The text under which a queue is stored. */
 import * as v from 'valibot';
 
+import { schemaIssues } from '../../lib/schemaIssues';
 import type { TaggedLogger } from '../logging/getLogger';
 
 export interface QueueItem {
@@ -37,9 +38,7 @@ export function parseStoredQueue<T>(
     { abortEarly: true },
   );
   if (state.success) return state.output;
-  log.warn('Estrutura inválida no storage - resetando fila', {
-    issues: state.issues.map((issue) => v.getDotPath(issue)),
-  });
+  log.warn('Estrutura inválida no storage - resetando fila', { issues: schemaIssues(state.issues) });
   return null;
 }
 

@@ -64,6 +64,19 @@ test('changes of single items reach the playlist together, and touch only what t
   expect(tv.state._rawMedias[0]).toMatchObject({ type: 'video', title: 'first', duration: 12 });
 });
 
+test('changes that follow one another without a pause are applied all the same', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: [] });
+  for (let n = 1; n <= 5; n += 1) {
+    tv.state._handleWebSocketMessage({
+      type: 'media_status_update',
+      data: { action: 'media_added', media: item(`m${n}`) },
+    });
+    await tv.pass(100);
+  }
+  expect(played()).toContain('m1');
+});
+
 test('the dashboard moves through the playlist', async () => {
   await tv.pair();
   await hear('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });

@@ -107,8 +107,8 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
         return;
       }
       changes.push({ id, action, media: data['media'] });
-      if (batch) clearTimeout(batch);
-      batch = setTimeout(applyChanges, BATCH_MS);
+      // Not put off by the next change: a server that sends one after the other would never see any applied.
+      batch ??= setTimeout(applyChanges, BATCH_MS);
     },
 
     handleMediaControl(message: IncomingMessage): void {

@@ -35,6 +35,21 @@ test('a screen without a network goes on with its playlist', async () => {
   expect(tv.state.medias).toBe(medias);
 });
 
+test('a locked screen asks for no playlist, and an unlocked one keeps up with the server again', async () => {
+  await tv.pair();
+  await tv.pass(MINUTE);
+  const fetches = () => tv.device.server.requests.filter(({ url }) => url.endsWith('/api/media')).length;
+  const before = fetches();
+  tv.state.applyScreenLock(true);
+  await tv.pass(11 * MINUTE);
+  expect(fetches()).toBe(before);
+  tv.state.applyScreenLock(false);
+  await tv.pass(MINUTE);
+  expect(fetches()).toBe(before + 1);
+  await tv.pass(10 * MINUTE);
+  expect(fetches()).toBe(before + 3);
+});
+
 test('a playlist that arrives when the screen has lost its account is not played', async () => {
   await tv.pair();
   let answer = (_body: object) => {};

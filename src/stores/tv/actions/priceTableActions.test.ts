@@ -78,6 +78,17 @@ test('a failed fetch is tried three times and leaves the old table on the screen
   expect(store.getState()).toMatchObject({ priceTable: table, isRefreshingPriceTable: false });
 });
 
+test('an old answer that comes late doesn’t bring old prices back', async () => {
+  const { store, fetches } = setUp();
+  let answerLate = (_table: PriceTableRecord) => {};
+  fetches.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  const first = store.getState().fetchPriceTable();
+  await store.getState().fetchPriceTable();
+  answerLate({ ...table, id: 'old' });
+  await first;
+  expect(store.getState()).toMatchObject({ priceTable: table, isRefreshingPriceTable: false });
+});
+
 test('a table that arrives when the screen has lost its account is neither shown nor stored', async () => {
   const { store, fetches } = setUp();
   fetches.mockImplementation(async () => {

@@ -14,6 +14,10 @@ const CACHE_TTL_MS = 86_400_000;
 
 /** What kind of content the screen shows, and its price table. Both survive a restart, together. */
 export function createPriceTableActions(set: SetTVStore, get: GetTVStore): PriceTableActions {
+  // Fetches overlap while somebody edits prices, and an old answer can come after a newer one.
+  let begunFetches = 0;
+  let newestShown = 0;
+
   return {
     async fetchPriceTable(retries = 3) {
       const { authenticated, token, tvId } = get();
@@ -25,12 +29,14 @@ export function createPriceTableActions(set: SetTVStore, get: GetTVStore): Price
         });
         return;
       }
+      const turn = ++begunFetches;
       set({ _lastPriceTableFetch: Date.now(), isRefreshingPriceTable: true });
       const table = await fetchWithRetries(tvId, retries, () => get().authenticated && get().tvId === tvId);
-      if (!table) {
+      if (!table || turn < newestShown) {
         set({ isRefreshingPriceTable: false });
         return;
       }
+      newestShown = turn;
       set({
         isRefreshingPriceTable: false,
         priceTable: table,
