@@ -146,11 +146,13 @@ test('an entry that JSON cannot hold does not block the stream', () => {
   buffer.startStreaming('s', 'admin');
   const node: Record<string, unknown> = { name: 'a' };
   node['parent'] = node;
-  write(buffer, 1, { data: { node, _boot: 'b_1' } });
+  write(buffer, 1, { data: { node, size: 1n, next: null, _boot: 'b_1' } });
   vi.advanceTimersByTime(100);
   expect(frames).toEqual([['tv_log_batch', 's', 1]]);
   expect(buffer.getRecentLogs()[0]?.data).toEqual({
-    node: '{"name":"a","parent":"[Circular]"}',
+    node: { name: 'a', parent: '[Circular]' },
+    size: { _serializationError: expect.any(String) as string },
+    next: null,
     _boot: 'b_1',
   });
 });

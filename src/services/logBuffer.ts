@@ -219,13 +219,14 @@ export class LogBufferService {
   }
 }
 
-/** The entry's estimated size. Fields that JSON can't hold would block every later frame: they become texts. */
+/** The entry's estimated size. A field that JSON can't hold would block every later frame: it takes the printed form. */
 function makeSendable(entry: LogEntry): number {
   try {
     return JSON.stringify(entry).length * 2;
   } catch {
     for (const [name, value] of Object.entries(entry.data)) {
-      if (typeof value === 'object' || typeof value === 'bigint') entry.data[name] = safeSerialize(value);
+      if (typeof value !== 'object' && typeof value !== 'bigint') continue;
+      entry.data[name] = JSON.parse(safeSerialize(value)) as unknown;
     }
     return BYTES_WHEN_UNKNOWN;
   }

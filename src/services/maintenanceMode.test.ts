@@ -44,4 +44,11 @@ test('an open window survives a reload of the logic, an ended one does not', asy
   const later = new MaintenanceMode(storage);
   await later.hydrate();
   expect(later.isActive()).toBe(false);
+
+  vi.setSystemTime(1000 * MINUTE);
+  reloaded.enter({ durationMs: 10 * MINUTE });
+  vi.setSystemTime(100 * MINUTE);
+  const afterClockChange = new MaintenanceMode(storage);
+  await afterClockChange.hydrate();
+  expect(afterClockChange.isActive()).toBe(false);
 });

@@ -2,9 +2,9 @@
  * A bounded time in which a technician works on the screen: the shell takes commands, the kiosk stands down. It ends
  * by itself, whatever happens, and survives a reload of the logic.
  */
+import { errorText } from '../lib/errorText';
 import { guarded, guardedSync } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
-import { errorText } from '../lib/errorText';
 import { safeJsonParse } from '../lib/safeJsonParse';
 import { device, type KeyValueStore } from '../platform';
 import { getLogger } from './logging/getLogger';
@@ -115,7 +115,9 @@ export class MaintenanceMode {
       const text = await this.storage.get(STORAGE_KEY);
       if (text === null) return;
       const stored = safeJsonParse(text, null, MaintenancePersistedSchema);
-      if (!stored || stored.until <= Date.now()) {
+      const remainingMs = (stored?.until ?? 0) - Date.now();
+      // Longer than any window: the clock has been set back since, and the shell would stay open.
+      if (!stored || remainingMs <= 0 || remainingMs > MAX_MAINTENANCE_WINDOW_MS) {
         await this.storage.remove(STORAGE_KEY);
         return;
       }
@@ -125,7 +127,7 @@ export class MaintenanceMode {
         source: stored.source ?? 'manual',
       };
       log.info('Manutenção restaurada após reload', {
-        remainingMs: this.remainingMs(),
+        remainingMs,
         source: this.window.source,
       });
       this.armExpiry();

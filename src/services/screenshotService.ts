@@ -1,7 +1,6 @@
 /** Pictures of what the screen shows, for the dashboard. */
-import * as v from 'valibot';
-
 import { errorText } from '../lib/errorText';
+import { asRecord, asText } from '../lib/records';
 import { device, type HttpRequest, type HttpTransport, type PixelCopyScreenshot } from '../platform';
 import { getLogger } from './logging/getLogger';
 
@@ -10,8 +9,6 @@ const log = getLogger('screenshot-service');
 const UPLOAD_TIMEOUT_MS = 60_000;
 const REPORT_TIMEOUT_MS = 10_000;
 const DEFAULT_QUALITY = 80;
-
-const UploadAnswerSchema = v.object({ image_url: v.optional(v.string()) });
 
 export type ScreenshotResult =
   | { success: true; uri: string; format: string; timestamp: number }
@@ -88,7 +85,7 @@ export async function uploadScreenshotToApi(
       const text = await answer.text().catch(() => 'Unknown error');
       return { success: false, error: `HTTP ${answer.status}: ${text}` };
     }
-    const { image_url: imageUrl } = v.parse(UploadAnswerSchema, await answer.json());
+    const imageUrl = asText(asRecord(await answer.json())['image_url']);
     return { success: true, ...(imageUrl && { imageUrl }) };
   } catch (error) {
     return { success: false, error: errorText(error) };

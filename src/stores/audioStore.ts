@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 
-import { getLogger } from '../services/logging/getLogger';
 import { asRecord } from '../lib/records';
+import { getLogger } from '../services/logging/getLogger';
 
 const log = getLogger('audio-store');
 

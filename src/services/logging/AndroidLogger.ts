@@ -49,17 +49,17 @@ export class AndroidLogger {
       // The console still gets the line.
     }
     const prefix = `[QUENVARIS] [${level.toUpperCase()}] [${tag}] ${message}`;
-    print(level, context === undefined ? prefix : this.lineWithData(prefix, context));
+    if (context === undefined) print(level, prefix);
+    else this.logWithData(level, prefix, context);
   }
 
-  private static lineWithData(prefix: string, context: unknown): string {
-    const line = `${prefix} ${safeSerialize(context)}`;
-    if (line.length <= this.MAX_LOG_LENGTH) return line;
-
-    const budget = this.MAX_LOG_LENGTH - prefix.length - 1;
-    const outline = `${prefix} ${summarizeData(context, budget)}`.replace(/[\r\n]/g, ' ');
-    if (outline.length <= this.MAX_LOG_LENGTH) return outline;
-    return outline.slice(0, 2985) + CUT_MARK;
+  private static logWithData(level: LogLevel, prefix: string, context: unknown): void {
+    let line = `${prefix} ${safeSerialize(context)}`;
+    if (line.length > this.MAX_LOG_LENGTH) {
+      const budget = this.MAX_LOG_LENGTH - prefix.length - 1;
+      line = `${prefix} ${summarizeData(context, budget)}`.replace(/[\r\n]/g, ' ');
+    }
+    print(level, line.length > this.MAX_LOG_LENGTH ? line.slice(0, 2985) + CUT_MARK : line);
   }
 }
 

@@ -7,7 +7,15 @@ import { createLogStreamHandlers } from './logStreamHandlers';
 function setUp() {
   const sent: SocketEnvelope[] = [];
   const buffer = new LogBufferService();
-  const socket = { sendMessage: (envelope: SocketEnvelope) => sent.push(envelope) > 0 };
+  const connection = { isOpen: true, refusals: 0 };
+  const socket = {
+    isConnected: () => connection.isOpen,
+    sendMessage: (envelope: SocketEnvelope) => {
+      if (connection.isOpen) sent.push(envelope);
+      else connection.refusals += 1;
+      return connection.isOpen;
+    },
+  };
   const handlers = createLogStreamHandlers(() => socket, buffer);
   const log = (message: string) =>
     buffer.addLog({ timestamp: new Date().toISOString(), level: 'info', tag: 'TEST', message, data: {} });
@@ -15,7 +23,7 @@ function setUp() {
   const stop = (data: object) => handlers.handleLogStreamStop({ type: 'log_stream_stop', data });
   const fail = (data: object) => handlers.handleLogStreamError({ type: 'log_stream_error', data });
   const takeSent = () => sent.splice(0).map(({ type, data }) => [type, data]);
-  return { buffer, log, start, stop, fail, takeSent };
+  return { buffer, connection, log, start, stop, fail, takeSent };
 }
 
 const anna = { sessionId: 's1', adminConnectionId: 'anna' };
@@ -65,4 +73,18 @@ test('nobody opens a session without a name, or ends one that is not theirs', ()
   fail({ action: 'stop_streaming', sessionId: 's1' });
   expect(buffer.isCurrentlyStreaming()).toBe(false);
   expect(takeSent()).toEqual([]);
+});
+
+test('without a connection the lines wait, and the socket has nothing to complain about', () => {
+  const { connection, log, start, stop, takeSent } = setUp();
+  start({ ...anna, includeBuffer: false });
+  takeSent();
+  connection.isOpen = false;
+  for (let i = 0; i < 30; i += 1) log('offline');
+  expect(connection.refusals).toBe(0);
+
+  connection.isOpen = true;
+  stop(anna);
+  const thirty = Array.from({ length: 30 }, () => expect.objectContaining({ message: 'offline' }) as unknown);
+  expect(takeSent()[0]).toEqual(['tv_log_batch', expect.objectContaining({ logs: thirty })]);
 });

@@ -19,6 +19,7 @@ const FiltersSchema = v.object({
 
 interface FrameSender {
   sendMessage(envelope: SocketEnvelope): boolean;
+  isConnected(): boolean;
 }
 
 /** The live log sessions that an operator opens on the dashboard. The log buffer holds the one that is open. */
@@ -34,9 +35,7 @@ export function createLogStreamHandlers(
       const includeBuffer = data['includeBuffer'] !== false;
       log.debug('log_stream_start.received', presence(payload));
       if (!sessionId) {
-        log.warn('log_stream_start.missing_session_id', {
-          payload: isRecord(payload) && Object.keys(payload),
-        });
+        log.warn('log_stream_start.missing_session_id', { payload: Object.keys(data) });
         return;
       }
       if (!adminConnectionId) {
@@ -57,7 +56,11 @@ export function createLogStreamHandlers(
         log.error('log_stream_start.ws_unavailable', { sessionId });
         return;
       }
-      buffer.setWebSocketService({ sendMessage: (frame) => socket.sendMessage(stamped(frame)) });
+      buffer.setWebSocketService({
+        // The socket logs every frame that it refuses. With the network gone, those lines would soon fill half of the
+        // buffer and push out what tells why.
+        sendMessage: (frame) => socket.isConnected() && socket.sendMessage(stamped(frame)),
+      });
       buffer.startStreaming(sessionId, adminConnectionId, filters);
       log.debug('log_stream_start.buffer_configured', { sessionId });
       try {

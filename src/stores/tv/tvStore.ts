@@ -41,8 +41,15 @@ export const useTVStore = createTVStore();
 // Whoever had the token refreshed: the store must not keep, and hand out again, the one that it replaced.
 tokenLifecycle.onRefreshed(({ token, expiresAt, userId }) => {
   const state = useTVStore.getState();
+  // It has left its account meanwhile.
   if (!state.authenticated && !state.token) return;
-  useTVStore.setState({ token, expiresAt, userId: userId || state.userId, _tokenIssuedAt: Date.now() });
+  useTVStore.setState({
+    authenticated: true,
+    token,
+    expiresAt,
+    userId: userId || state.userId,
+    _tokenIssuedAt: Date.now(),
+  });
 });
 
 // Whatever ended the pairing: there is no playlist to keep up with any more.

@@ -63,11 +63,13 @@ test.each([
 ])(
   'a forced reconnection (%o) lets go of the socket and opens another after %i ms',
   async (options, delay) => {
-    const { service, sockets, tv } = setUp({ connected: true });
+    const { store, service, sockets, tv } = setUp({ connected: true });
+    sockets.closeAtOnce = false;
     service.connect();
     sockets.newest.accept();
     tv.requestReconnect('force', { ...options, forceDisconnect: true });
     expect(service.hasLiveSocket()).toBe(false);
+    expect(store.getState().connected).toBe(false);
     await vi.advanceTimersByTimeAsync(delay - 1);
     expect(sockets.opened).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1);

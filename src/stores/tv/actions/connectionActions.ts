@@ -2,6 +2,7 @@ import { guardedSync } from '../../../lib/guarded';
 import { isWithin } from '../../../lib/isWithin';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { ConnectionActions, GetTVStore, SetTVStore } from '../state';
+import { stopTimers } from '../stopTimers';
 
 const log = getLogger('tv-store');
 
@@ -49,17 +50,15 @@ export function createConnectionActions(set: SetTVStore, get: GetTVStore): Conne
 
     disconnect() {
       log.debug('Desconectando WebSocket');
-      const { _webSocketService, stopMediaSyncScheduler, _pairingMetadataInterval } = get();
-      _webSocketService?.disconnect();
-      guardedSync(log.debug, 'Falha ao parar sincronização de mídias', stopMediaSyncScheduler);
-      if (_pairingMetadataInterval) clearInterval(_pairingMetadataInterval);
+      get()._webSocketService?.disconnect();
+      guardedSync(log.debug, 'Falha ao parar sincronização de mídias', () => get().stopMediaSyncScheduler());
+      stopTimers(set, get, '_pairingMetadataInterval');
       set({
         connected: false,
         connecting: false,
         tvState: 'initializing',
         reconnectAttempts: 0,
         pairingCodeMetadata: null,
-        _pairingMetadataInterval: null,
       });
     },
 
@@ -110,6 +109,8 @@ export function createConnectionActions(set: SetTVStore, get: GetTVStore): Conne
       }
       log.info('requestReconnect com forceDisconnect', { reason, immediate });
       service.disconnect();
+      // On a dead network the old socket reports its end when the next one is there, and is not heard any more.
+      set({ connected: false });
       setTimeout(
         () => get()._webSocketService?.connect(),
         immediate ? RECONNECT_AFTER_DISCONNECT_MS.immediate : RECONNECT_AFTER_DISCONNECT_MS.usual,

@@ -13,13 +13,14 @@ import { AuthenticationService } from '../../../services/websocket/Authenticatio
 import { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { getAppMode, shouldConnectToBackend } from '../../localModeStore';
 import type { GetTVStore, InitializationActions, SetTVStore, TVStoreState } from '../state';
-import { buildAuthenticatedPatch } from './pairing/authenticatedPatch';
+import { stopTimers } from '../stopTimers';
 import { registerWebSocketCallbacks } from './connection/connectionCallbacks';
 import { createMediaControllerCallbacks } from './connection/mediaControllerCallbacks';
-import type { MessageDispatcher } from './messages/messageHandlers';
 import { hydratePersistedAuth } from './connection/persistedAuthHydration';
-import { createPrepareForReload } from './prepareForReload';
 import { createUnauthorizedHandler } from './connection/unauthorizedHandler';
+import type { MessageDispatcher } from './messages/messageHandlers';
+import { buildAuthenticatedPatch } from './pairing/authenticatedPatch';
+import { createPrepareForReload } from './prepareForReload';
 
 const log = getLogger('tv-store');
 
@@ -76,11 +77,10 @@ export function createInitializationActions(
 
     async reset() {
       log.debug('Resetando TV Store...');
-      const state = get();
-      state._webSocketService?.disconnect();
+      get()._webSocketService?.disconnect();
       void guarded(log.debug, 'Falha ao encerrar batchQueueService', () => batchQueueService.destroy());
-      guardedSync(log.debug, 'Falha ao parar sincronização de mídias', () => state.stopMediaSyncScheduler());
-      stopTimers(state);
+      guardedSync(log.debug, 'Falha ao parar sincronização de mídias', () => get().stopMediaSyncScheduler());
+      stopTimers(set, get, '_pairingMetadataInterval', '_priceTableFetchTimeout', '_streamingModeTimeout');
       httpService.setAuthToken(null);
       log.info('httpService.token limpo (reset)');
       set({
@@ -97,12 +97,8 @@ export function createInitializationActions(
         medias: [],
         currentMediaIndex: 0,
         reconnectAttempts: 0,
-        _pairingMetadataInterval: null,
         _webSocketService: null,
-        _mediaSyncInterval: null,
-        _priceTableFetchTimeout: null,
         streamingMode: 'idle',
-        _streamingModeTimeout: null,
       });
       log.debug('TV Store resetado');
     },
@@ -154,12 +150,6 @@ function keepsItsState(state: TVStoreState): boolean {
   return state.tvState === 'paired' || state.tvState === 'playing' || holdsLogin(state);
 }
 
-function stopTimers(state: TVStoreState): void {
-  if (state._pairingMetadataInterval) clearInterval(state._pairingMetadataInterval);
-  if (state._priceTableFetchTimeout) clearTimeout(state._priceTableFetchTimeout);
-  if (state._streamingModeTimeout) clearTimeout(state._streamingModeTimeout);
-}
-
 async function loadPersistedAuth(set: SetTVStore, get: GetTVStore): Promise<boolean> {
   log.debug('Carregando dados de autenticação persistidos');
   if (!mayLoad(get())) return false;
@@ -188,7 +178,7 @@ async function loadPersistedAuth(set: SetTVStore, get: GetTVStore): Promise<bool
     httpService.setAuthToken(token);
     log.warn('_mediaService não disponível - usando httpService diretamente', { tokenLength: token.length });
   }
-  set(buildAuthenticatedPatch({ token, userId, tvId: record.tvId ?? tvId, expiresAt }, { configMode }));
+  set(buildAuthenticatedPatch({ token, userId, tvId: record.tvId || tvId, expiresAt }, { configMode }));
   log.info('Auth persistido carregado com sucesso', { tvId: get().tvId, userId, mode: configMode });
 
   if (configMode === 'price_table') {

@@ -8,6 +8,7 @@ import {
   stopPairingPolling,
 } from '../pairingPollingService';
 import type { TVStoreState } from '../state';
+import { Television } from '../testing/Television';
 import { createTVStore } from '../tvStore';
 
 beforeEach(() => {
@@ -64,6 +65,17 @@ test.each([
   store.setState({ authenticated: true, tvState: 'paired' });
   await generating;
   expect(store.getState()).toMatchObject({ tvState: 'paired', isGeneratingCode: false, error: null });
+});
+
+test('a pairing by the old code leaves no trace of the request for a new one', async () => {
+  const tv = new Television();
+  await tv.start();
+  tv.state._webSocketService?.invalidatePairingCode();
+  void tv.state.generateNewCode();
+  await tv.pair();
+  await tv.pass(30_000);
+  expect(tv.state).toMatchObject({ authenticated: true, isGeneratingCode: false, codeGenerationError: null });
+  expect(tv.heard('tv_code_register')).toHaveLength(1);
 });
 
 test('a code that is still good is shown again, and a login keeps one from being asked for', async () => {

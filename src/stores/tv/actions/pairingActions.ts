@@ -7,7 +7,8 @@ import {
   ensureLayer2PollingActive,
   isPairingPermanentlyStopped,
 } from '../pairingPollingService';
-import type { GetTVStore, PairingActions, SetTVStore, TVStoreState } from '../state';
+import { countsAsAuthenticated } from '../selectors';
+import type { GetTVStore, PairingActions, SetTVStore } from '../state';
 import { requestPairingCode } from './pairing/requestPairingCode';
 
 const log = getLogger('tv-store');
@@ -81,11 +82,6 @@ export function createPairingActions(
     log.info('Código gerado com sucesso');
     startPairingMetadataTicker();
   }
-}
-
-/** Any trace of a pairing counts: a screen that asked for a code would leave its account. */
-function countsAsAuthenticated({ authenticated, token, userId, tvState }: TVStoreState): boolean {
-  return authenticated || Boolean(token || userId) || tvState === 'paired' || tvState === 'playing';
 }
 
 function failureText(message: string): string {

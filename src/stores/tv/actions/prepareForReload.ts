@@ -4,6 +4,7 @@ import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { clearStuckStateWatchdog } from '../pairingPollingService';
 import type { GetTVStore, SetTVStore, TVStoreState } from '../state';
+import { stopTimers } from '../stopTimers';
 
 const log = getLogger('tv-store');
 
@@ -63,16 +64,12 @@ function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '
 }
 
 async function stopWork(set: SetTVStore, get: GetTVStore): Promise<void> {
-  const { stopMediaSyncScheduler, _pairingMetadataInterval, _priceTableFetchTimeout, _webSocketService } =
-    get();
   mediaCacheService.setDownloadsEnabled(false);
-  stopMediaSyncScheduler();
+  get().stopMediaSyncScheduler();
   // It would take the rest for being stuck, and reconnect.
   clearStuckStateWatchdog();
-  if (_pairingMetadataInterval) clearInterval(_pairingMetadataInterval);
-  if (_priceTableFetchTimeout) clearTimeout(_priceTableFetchTimeout);
-  set({ _pairingMetadataInterval: null, _priceTableFetchTimeout: null });
-  _webSocketService?.disconnect();
+  stopTimers(set, get, '_pairingMetadataInterval', '_priceTableFetchTimeout');
+  get()._webSocketService?.disconnect();
 }
 
 async function releaseDecoder(set: SetTVStore, get: GetTVStore): Promise<void> {

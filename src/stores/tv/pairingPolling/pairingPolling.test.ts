@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { API_CONFIG } from '../../../constants/apiConfig';
+import { sleep } from '../../../lib/sleep';
 import { current as device } from '../../../platform/current';
 import { WebSocketService } from '../../../services/websocket/WebSocketService';
 import {
@@ -83,9 +84,11 @@ test('a result pairs the screen, and the polling ends', async () => {
 });
 
 test('a result that comes after another road has paired the screen is not applied again', async () => {
-  const { store } = start(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 5000));
-    return { body: { success: true, paired: true, ...TOKENS } };
+  const { store } = start({ body: { success: true, paired: true, ...TOKENS } });
+  vi.spyOn(device, 'http').mockImplementation(async (url, request) => {
+    const answer = await device.server.send(url, request);
+    const json = () => sleep(5000).then(() => answer.json());
+    return { ...answer, json };
   });
   await vi.advanceTimersByTimeAsync(12_000);
   stopPairingPolling();

@@ -5,8 +5,7 @@ import { device, type HttpResponse } from '../../../platform';
 import { parseAuthTokenResponse } from '../../../services/auth/authTokenResponse';
 import { getLogger } from '../../../services/logging/getLogger';
 import { applyPairingResult } from '../actions/pairing/applyPairingResult';
-import type { GetTVStore, SetTVStore, Timer } from '../state';
-import { isTVConsideredAuthenticated } from './isTVConsideredAuthenticated';
+import type { GetTVStore, SetTVStore, Timer, TVStoreState } from '../state';
 import { pollingLatch } from './pollingLatch';
 
 const log = getLogger('pairing-polling');
@@ -107,8 +106,9 @@ async function pollPairingResult(run: Run): Promise<void> {
   }
   try {
     const answer = await requestResult(run.tvId);
-    // A run is stopped when another road brings the result, which must not be applied twice.
-    if (current?.run === run) await readAnswer(answer, run);
+    const body = await readBody(answer);
+    // A run is stopped when another road, or a later poll, brings the result, which must not be applied twice.
+    if (current?.run === run) await handleAnswer(answer, body, run);
   } catch (error) {
     const text = errorText(error);
     if (/abort/i.test(text)) log.debug('Polling: request timeout (continuando)');
@@ -130,24 +130,34 @@ async function requestResult(tvId: string): Promise<HttpResponse> {
   }
 }
 
-async function readAnswer(answer: HttpResponse, run: Run): Promise<void> {
-  if (answer.status === 410) {
-    await handleGone(answer, run);
-  } else if (answer.status === 429) {
-    const retryAfterS = Number(answer.headers.get('Retry-After') ?? DEFAULT_RETRY_AFTER_S);
+async function readBody(answer: HttpResponse): Promise<JsonObject> {
+  // This status speaks for itself, whatever comes with it.
+  if (answer.status === 410) return asRecord(await answer.json().catch(() => null));
+  return answer.ok ? asRecord(await answer.json()) : {};
+}
+
+async function handleAnswer(
+  { status, ok, headers }: HttpResponse,
+  body: JsonObject,
+  run: Run,
+): Promise<void> {
+  if (status === 410) {
+    await handleGone(body, run);
+  } else if (status === 429) {
+    const retryAfterS = Number(headers.get('Retry-After') ?? DEFAULT_RETRY_AFTER_S);
     log.warn('Polling: HTTP 429 (throttled), pausando', {
       retryAfterS: Number.isFinite(retryAfterS) ? retryAfterS : DEFAULT_RETRY_AFTER_S,
     });
     stopPairingPolling();
-  } else if (!answer.ok) {
-    log.debug('Polling: resposta não-ok', { status: answer.status });
+  } else if (!ok) {
+    log.debug('Polling: resposta não-ok', { status });
   } else {
-    await handleResult(asRecord(await answer.json()), run);
+    await handleResult(body, run);
   }
 }
 
-async function handleGone(answer: HttpResponse, { get }: Run): Promise<void> {
-  const reason = goneReason(asRecord(await answer.json().catch(() => null)));
+async function handleGone(body: JsonObject, { get }: Run): Promise<void> {
+  const reason = goneReason(body);
   if (reason !== 'orphan_no_active_code') {
     log.warn("Servidor sinalizou 'já pareada' (HTTP 410). Parando polling permanentemente.", {
       reason: reason ?? 'unspecified',
@@ -202,4 +212,8 @@ async function handleResult(body: JsonObject, { tvId, set, get }: Run): Promise<
   }
   const { accessToken: token, userId, tvId: serverTvId, ...expiry } = tokens;
   await applyPairingResult(set, get, { ...expiry, token, userId, tvId: serverTvId }, 'restPolling');
+}
+
+function isTVConsideredAuthenticated({ authenticated, token, userId, tvState }: TVStoreState): boolean {
+  return Boolean((authenticated && token) || (userId && (tvState === 'paired' || tvState === 'playing')));
 }

@@ -1,3 +1,4 @@
+import { isWithin } from '../../../lib/isWithin';
 import { getLogger } from '../../../services/logging/getLogger';
 
 const log = getLogger('pairing-polling');
@@ -19,5 +20,5 @@ export function postOTABootAgeMs(): number | null {
 
 export function isPostOTAGracePeriodActive(): boolean {
   const age = postOTABootAgeMs();
-  return age !== null && age < GRACE_PERIOD_MS;
+  return age !== null && isWithin(GRACE_PERIOD_MS, age);
 }

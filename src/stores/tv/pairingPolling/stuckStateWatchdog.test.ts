@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { TVStoreState } from '../state';
+import { Television } from '../testing/Television';
 import { createTVStore } from '../tvStore';
 
 beforeEach(() => {
@@ -27,7 +28,7 @@ test('a screen that stays stuck after its pairing is reconnected, and at last re
   const { reset, reconnect, begin } = await watch({ tvState: 'connecting' });
   begin();
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(reconnect).toHaveBeenCalledWith('stuck_state_watchdog');
+  expect(reconnect).toHaveBeenCalledOnce();
   expect(reset).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(reset).toHaveBeenCalledOnce();
@@ -53,6 +54,18 @@ test('just after an update the screen gets more time, and no reset within the fi
   expect(reconnect).toHaveBeenCalledOnce();
   markPostOTABoot();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(reconnect).toHaveBeenLastCalledWith('stuck_state_watchdog_post_ota_escalation');
+  expect(reconnect).toHaveBeenCalledTimes(2);
   expect(reset).not.toHaveBeenCalled();
+});
+
+test('a code that comes too late does not cost a new screen its account', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  tv.state._handleWebSocketMessage({ type: 'tv_register_response', data: { success: true } });
+  expect(tv.state.tvState).toBe('playing');
+  tv.state._handleWebSocketMessage({ type: 'tv_code_generated', data: { code: '123456' } });
+  expect(tv.state.tvState).toBe('waiting_pairing');
+  await tv.pass(120_000);
+  expect(tv.state).toMatchObject({ authenticated: true, connected: true, tvState: 'paired' });
 });

@@ -35,7 +35,7 @@ export function startStuckStateWatchdog(set: SetTVStore, get: GetTVStore): void 
       return;
     }
     log.warn('Estado preso detectado — solicitando reconexão', { tvState: get().tvState });
-    get().requestReconnect('stuck_state_watchdog');
+    reconnect(get, 'stuck_state_watchdog');
   }, delays.reconnect);
 
   escalationTimer = setTimeout(() => {
@@ -43,7 +43,7 @@ export function startStuckStateWatchdog(set: SetTVStore, get: GetTVStore): void 
     if (!isStuck(get)) return;
     if (isPostOTAGracePeriodActive()) {
       log.warn('Escalação do watchdog durante grace period pós-OTA — reconectando em vez de factory reset');
-      get().requestReconnect('stuck_state_watchdog_post_ota_escalation');
+      reconnect(get, 'stuck_state_watchdog_post_ota_escalation');
       return;
     }
     log.error('Ainda preso após escalação — executando factory reset', { tvState: get().tvState });
@@ -56,6 +56,11 @@ export function startStuckStateWatchdog(set: SetTVStore, get: GetTVStore): void 
 export function clearStuckStateWatchdog(): void {
   clearTimeout(reconnectTimer);
   clearTimeout(escalationTimer);
+}
+
+/** Opening a connection is what puts the state right, so one that is open has to end first. */
+function reconnect(get: GetTVStore, reason: string): void {
+  get().requestReconnect(reason, { forceDisconnect: true });
 }
 
 function isStuck(get: GetTVStore): boolean {

@@ -1,5 +1,6 @@
 import { errorText } from '../../../../lib/errorText';
 import { guardedSync } from '../../../../lib/guarded';
+import { isWithin } from '../../../../lib/isWithin';
 import { tokenLifecycle } from '../../../../services/auth/tokenLifecycle';
 import type { BackendDeviceInfo } from '../../../../services/device/deviceInfo';
 import { httpService } from '../../../../services/http/httpService';
@@ -15,7 +16,9 @@ import type {
 } from '../../../../services/websocket/socketTypes';
 import type { WebSocketService } from '../../../../services/websocket/WebSocketService';
 import { ensureLayer2PollingActive } from '../../pairingPollingService';
+import { countsAsAuthenticated } from '../../selectors';
 import type { GetTVStore, SetTVStore, TVStoreState } from '../../state';
+import { stopTimers } from '../../stopTimers';
 import { performFactoryReset } from '../../tvResetService';
 import { buildPairingCodeMetadata } from '../pairing/pairingCodeMetadata';
 import { requestPairingCode } from '../pairing/requestPairingCode';
@@ -23,6 +26,9 @@ import { runOpenSequence } from './openSequence';
 import { handleReconnectionSuccess } from './reconnection';
 
 const log = getLogger('tv-store');
+
+/** Every incoming frame asks for the token: a server that can't renew it would be asked as often. */
+const REFRESH_SPACING_MS = 30_000;
 
 /** What the server calls the store's states. */
 const OPERATIONAL_STATES: Partial<Record<TVStoreState['tvState'], string>> = {
@@ -46,6 +52,7 @@ export function registerWebSocketCallbacks(
 ): void {
   /** How often the socket has opened, so that an open sequence knows when its connection is over. */
   let opened = 0;
+  let lastRefreshAt = 0;
   const connection = { set, get, wsService, startPairingMetadataTicker };
   /** The socket of a service that was let go may report its end when the next service is connected already. */
   const isReplaced = () => (get()._webSocketService ?? wsService) !== wsService;
@@ -54,9 +61,7 @@ export function registerWebSocketCallbacks(
     opened += 1;
     const number = opened;
     const isCurrent = () => number === opened && wsService.isConnectedWs();
-    runOpenSequence({ ...connection, isCurrent }).catch((error: unknown) =>
-      log.error('Falha na sequência de abertura da conexão', { error: errorText(error) }),
-    );
+    return runOpenSequence({ ...connection, isCurrent });
   });
 
   wsService.onConnectionClose(() => {
@@ -87,8 +92,9 @@ export function registerWebSocketCallbacks(
   });
 
   wsService.onAuthenticationCheckRequired(() => {
-    const { authenticated, token, userId, tvState } = get();
-    const counts = authenticated || Boolean(token || userId) || tvState === 'playing' || tvState === 'paired';
+    const state = get();
+    const counts = countsAsAuthenticated(state);
+    const { authenticated, token, userId, tvState } = state;
     const parts = { authenticated, hasToken: Boolean(token), hasUserId: Boolean(userId), tvState };
     log.debug('Verificação de autenticação', { counts, ...parts });
     return counts;
@@ -96,8 +102,7 @@ export function registerWebSocketCallbacks(
 
   wsService.onAuthInfoRequested((): SocketAuthInfo => {
     const { tvId, token, expiresAt } = get();
-    // The caller gets the old token all the same; the refreshed one reaches the store by itself.
-    if (token && expiresAt && Date.parse(expiresAt) < Date.now()) void tokenLifecycle.ensureValidToken();
+    if (token && expiresAt && Date.parse(expiresAt) < Date.now()) refreshInBackground();
     return { tvId, token, deviceInfo };
   });
 
@@ -110,9 +115,9 @@ export function registerWebSocketCallbacks(
     };
   });
 
-  wsService.onReconnectionSuccess(() => void handleReconnectionSuccess(connection));
+  wsService.onReconnectionSuccess(() => handleReconnectionSuccess(connection));
 
-  wsService.onAuthenticationExhaustedCallback((reason) => void fallBackToPairing(reason));
+  wsService.onAuthenticationExhaustedCallback(fallBackToPairing);
 
   wsService.onCodeRegeneratedCallback((code) => {
     log.info('Código de pareamento regenerado pelo timer - sincronizando store', { code });
@@ -120,19 +125,17 @@ export function registerWebSocketCallbacks(
     ensureLayer2PollingActive(get().tvId, set, get, 'refresh_timer.regenerated');
   });
 
+  /** Whoever asked gets the old token all the same; the refreshed one reaches the store by itself. */
+  function refreshInBackground(): void {
+    const now = Date.now();
+    if (isWithin(REFRESH_SPACING_MS, now - lastRefreshAt)) return;
+    lastRefreshAt = now;
+    void tokenLifecycle.ensureValidToken();
+  }
+
   function endConnection(extra: Partial<TVStoreState> = {}): void {
-    const { _pairingMetadataInterval, _streamingModeTimeout } = get();
-    if (_pairingMetadataInterval) clearInterval(_pairingMetadataInterval);
-    if (_streamingModeTimeout) clearTimeout(_streamingModeTimeout);
-    set({
-      connected: false,
-      connecting: false,
-      _isConnecting: false,
-      streamingMode: 'idle',
-      _pairingMetadataInterval: null,
-      _streamingModeTimeout: null,
-      ...extra,
-    });
+    stopTimers(set, get, '_pairingMetadataInterval', '_streamingModeTimeout');
+    set({ connected: false, connecting: false, _isConnecting: false, streamingMode: 'idle', ...extra });
     guardedSync(log.debug, 'Falha ao voltar a fila de eventos ao modo idle', () =>
       batchQueueService.setStreamingMode('idle'),
     );

@@ -1,27 +1,19 @@
 import { EVENT } from '../../../../constants/events';
 import { errorText } from '../../../../lib/errorText';
-import { guarded, guardedSync } from '../../../../lib/guarded';
+import { guarded } from '../../../../lib/guarded';
 import { sleep } from '../../../../lib/sleep';
 import { device } from '../../../../platform';
-import { continuousLogBatcher } from '../../../../services/continuousLogBatcher';
-import { deviceTelemetryService } from '../../../../services/deviceTelemetryService';
 import { httpService } from '../../../../services/http/httpService';
 import { getLogger } from '../../../../services/logging/getLogger';
-import { getStaleUrlRecoveryService } from '../../../../services/media/staleUrlRecovery';
-import { mediaCacheService } from '../../../../services/mediaCacheService';
-import { metricsBatcher } from '../../../../services/metricsBatcher';
 import { persistenceService } from '../../../../services/persistenceService';
-import { batchQueueService } from '../../../../services/queue/batchQueueService';
-import { downloadEventQueueService } from '../../../../services/queue/downloadEventQueueService';
 import { healthConnectivityTracker } from '../../../../services/telemetry/healthConnectivityTracker';
-import { healthEventBatcher } from '../../../../services/telemetry/healthEventBatcher';
-import { systemEventBatcher } from '../../../../services/telemetry/systemEventBatcher';
-import type { SocketEnvelope } from '../../../../services/websocket/socketTypes';
 import type { WebSocketService } from '../../../../services/websocket/WebSocketService';
 import { ensureLayer2PollingActive } from '../../pairingPollingService';
+import { sendToServer } from '../../sendToServer';
 import type { GetTVStore, SetTVStore } from '../../state';
-import { canSendAuthenticatedMessages, flushAuthedQueues } from '../pairing/authenticatedWork';
+import { flushAuthedQueues } from '../pairing/authenticatedWork';
 import { requestPairingCode } from '../pairing/requestPairingCode';
+import { reportDownloads, startReports } from './reports';
 
 const log = getLogger('tv-store');
 
@@ -48,7 +40,7 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
   healthConnectivityTracker.setServerConnected(true);
   set({ _lastConnectAttempt: Date.now(), connected: true, connecting: false, _isConnecting: false });
 
-  const steps = [takePostUpdateFlag, bringCredentials, startReports, authenticateOrPair];
+  const steps = [takePostUpdateFlag, bringCredentials, () => startReports(get), authenticateOrPair];
   for (const step of steps) {
     await step(connection);
     if (!isCurrent()) return;
@@ -112,45 +104,12 @@ async function liftHydrationBlock(set: SetTVStore, get: GetTVStore): Promise<voi
   });
 }
 
-async function startReports({ get }: OpenConnection): Promise<void> {
-  const send = (envelope: SocketEnvelope) => get()._webSocketService?.sendMessage(envelope) ?? false;
-  const maySend = () => canSendAuthenticatedMessages(get());
-
-  await guarded(log.warn, 'Erro ao inicializar queue de eventos de download (pré-auth)', async () => {
-    await downloadEventQueueService.initialize();
-    downloadEventQueueService.setCallbacks(send, maySend);
-  });
-  await guarded(log.warn, 'Erro ao inicializar batchQueueService (não-crítico)', async () => {
-    await batchQueueService.initialize();
-    batchQueueService.setStreamingMode('idle');
-    batchQueueService.setCallbacks(
-      (data) => send({ type: EVENT.BATCH_EVENTS, data, timestamp: new Date().toISOString() }),
-      maySend,
-      () => get().token,
-    );
-    if (batchQueueService.getPendingCount() > 0) void batchQueueService.flush();
-  });
-
-  const uploaders: [string, () => Promise<void>][] = [
-    ['Erro ao inicializar metricsBatcher (não-crítico)', () => metricsBatcher.initialize()],
-    ['Erro ao inicializar healthEventBatcher (não-crítico)', () => healthEventBatcher.initialize()],
-    ['Erro ao inicializar systemEventBatcher (não-crítico)', () => systemEventBatcher.initialize()],
-    ['Erro ao iniciar deviceTelemetryService (não-crítico)', () => deviceTelemetryService.start()],
-    ['Erro ao iniciar continuousLogBatcher (não-crítico)', () => continuousLogBatcher.start()],
-  ];
-  for (const [failureText, start] of uploaders) await guarded(log.warn, failureText, start);
-}
-
 async function authenticateOrPair(connection: OpenConnection): Promise<void> {
-  const { get, wsService } = connection;
+  const { get } = connection;
   const { token, _disableAuthHydration } = get();
   if (token && !_disableAuthHydration) {
     log.info('Autenticando conexão com token persistido (AUTHENTICATE)');
-    wsService.sendMessage({
-      type: EVENT.AUTHENTICATE,
-      data: { token },
-      timestamp: new Date().toISOString(),
-    });
+    sendToServer(get, EVENT.AUTHENTICATE, { token });
     return;
   }
   log.info('Sem token válido - gerando código de pareamento (suppress 30s)', {
@@ -196,26 +155,4 @@ async function keepACode(connection: OpenConnection): Promise<void> {
     if (tvState === 'playing' || tvState === 'paired') set({ tvState: 'connecting' });
     await authenticateOrPair(connection);
   }
-}
-
-/** Has the media cache tell the server what it downloads. Each open replaces the sinks of the one before. */
-function reportDownloads(get: GetTVStore): void {
-  const report = (type: string, event: object) =>
-    void downloadEventQueueService.enqueue(type, { ...event, tv_id: get().tvId });
-
-  guardedSync(log.warn, 'Erro ao configurar callback de falha de download', () =>
-    mediaCacheService.setDownloadFailedCallback((event) => {
-      report(EVENT.MEDIA_DOWNLOAD_FAILED, event);
-      void getStaleUrlRecoveryService().handleDownloadFailure(
-        { mediaId: event.media_id, errorCode: event.error_code, isPermanent: event.is_permanent },
-        (reason) => get().refreshMediasNow(reason, true),
-      );
-    }),
-  );
-  guardedSync(log.warn, 'Erro ao configurar callback de início de download', () =>
-    mediaCacheService.setDownloadStartedCallback((event) => report(EVENT.MEDIA_DOWNLOAD_STARTED, event)),
-  );
-  guardedSync(log.warn, 'Erro ao configurar callback de download concluído', () =>
-    mediaCacheService.setDownloadCompletedCallback((event) => report(EVENT.MEDIA_DOWNLOAD_COMPLETED, event)),
-  );
 }

@@ -39,19 +39,20 @@ export async function hydratePersistedAuth(store: Store, hydration: Hydration): 
   void restorePlaylist(store, hydration.mediaController);
 }
 
-async function hydrateFromStorage({ set }: Store, hydration: Hydration): Promise<boolean> {
+async function hydrateFromStorage({ set, get }: Store, hydration: Hydration): Promise<boolean> {
   const { tvId, mediaService, mediaController } = hydration;
   const record = await persistenceService.getAuthData();
   if (!record?.token || !record.userId || !tvId) return false;
   log.info('Autenticação carregada do storage - hidratando store');
-  set(buildAuthenticatedPatch({ ...record, tvId: record.tvId ?? tvId }));
+  set(buildAuthenticatedPatch({ ...record, tvId: record.tvId || tvId }));
   mediaService.setAuthToken(record.token);
 
   // The gate for refreshes works through the store's actions, which aren't there while the store initialises.
   log.debug('media-refresh-gate.bypass.initialize', { reason: 'store_actions_not_yet_registered' });
   void guarded(log.warn, 'Falha ao carregar playlist inicial em background (não crítico)', async () => {
     const medias = await mediaService.getMedias();
-    if (medias.length === 0) return;
+    // The screen may have been removed from its account while the server answered.
+    if (medias.length === 0 || !get().authenticated) return;
     await mediaController.setMedias(medias);
     log.info('Playlist inicial carregada em background (non-blocking)', { count: medias.length });
   });

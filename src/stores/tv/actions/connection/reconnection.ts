@@ -1,7 +1,11 @@
 import { errorText } from '../../../../lib/errorText';
 import { guardedSync } from '../../../../lib/guarded';
 import { evaluateUnpair } from '../../../../services/auth/despareamentoGuard';
-import { tokenLifecycle, type TokenRefreshOutcome } from '../../../../services/auth/tokenLifecycle';
+import {
+  isPastWithSkew,
+  tokenLifecycle,
+  type TokenRefreshOutcome,
+} from '../../../../services/auth/tokenLifecycle';
 import { httpService } from '../../../../services/http/httpService';
 import { getLogger } from '../../../../services/logging/getLogger';
 import { persistenceService } from '../../../../services/persistenceService';
@@ -24,35 +28,26 @@ interface Connection {
 
 /** After a reconnection has become stable: is the token still good, and if there is none, is there a code to show? */
 export async function handleReconnectionSuccess(connection: Connection): Promise<void> {
-  const { get } = connection;
+  const { set, get } = connection;
   log.info('Reconexão detectada - verificando necessidade de gerar código');
   const { authenticated, token, expiresAt } = get();
   const wasAuthenticated = authenticated || Boolean(token);
-  const verdict = token && expiresAt ? await checkToken(connection, expiresAt) : 'valid';
+  // A good token needs no check, which would miss the login of a screen whose disk couldn't take it.
+  const needsCheck = token && expiresAt && isPastWithSkew(expiresAt);
+  const verdict = needsCheck ? await checkToken(set, expiresAt) : 'valid';
   if (verdict === 'undecided') return;
   if (wasAuthenticated && verdict === 'valid') announce(get);
   else await resumePairing(connection);
 }
 
 /** "undecided": nothing is to change, for now. */
-async function checkToken(
-  { set, get }: Connection,
-  expiresAt: string,
-): Promise<'valid' | 'dropped' | 'undecided'> {
+async function checkToken(set: SetTVStore, expiresAt: string): Promise<'valid' | 'dropped' | 'undecided'> {
   const outcome = await tokenLifecycle.ensureValidToken();
   switch (outcome.kind) {
     case 'ok':
       return 'valid';
     case 'refreshed':
       log.info('Token renovado via refresh-first (onReconnectionSuccess)', { expiresAt: outcome.expiresAt });
-      set({
-        token: outcome.token,
-        expiresAt: outcome.expiresAt,
-        authenticated: true,
-        userId: outcome.userId || get().userId,
-        _tokenIssuedAt: Date.now(),
-      });
-      httpService.setAuthToken(outcome.token);
       return 'valid';
     case 'failed':
       log.warn('Token refresh falhou de forma transiente — preservando auth', {

@@ -50,9 +50,6 @@ export function createUnauthorizedHandler({ set, get }: { set: SetTVStore; get: 
     if (outcome.kind === 'refreshed' || outcome.kind === 'ok') {
       count = 0;
       windowStart = 0;
-      if (outcome.kind === 'refreshed') {
-        set({ token: outcome.token, expiresAt: outcome.expiresAt, authenticated: true });
-      }
       log.info('401 persistente resolvido via refresh-first (sem despareamento)', { outcome: outcome.kind });
       return;
     }

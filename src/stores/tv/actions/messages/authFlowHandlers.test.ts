@@ -59,9 +59,16 @@ test('a screen that the server knows by another id takes that id, at the latest 
   const { tvId } = tv.state;
   const known = 'tv_11111111-1111-4111-8111-111111111111';
   const data = { success: false, error: 'tv_id_mismatch', jwt_tv_id: known };
-  tv.server.connections(tvId)[0]?.send({ type: 'authenticate_response', data });
-  await tv.pass(1000);
+  const refuse = async () => {
+    tv.server.connections(tvId)[0]?.send({ type: 'authenticate_response', data });
+    await tv.pass(1000);
+    return tv.heard('authenticate').length;
+  };
+  const heard = tv.heard('authenticate').length;
+  expect(await refuse()).toBe(heard + 1);
   expect(tv.heard('authenticate').at(-1)).toMatchObject({ data: { token: tv.state.token } });
+  // A server that says it again and again doesn't get as many answers.
+  expect(await refuse()).toBe(heard + 1);
   await tv.restart();
   expect(tv.state).toMatchObject({ authenticated: true, tvId: known });
 });

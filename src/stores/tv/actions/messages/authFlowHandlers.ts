@@ -1,14 +1,15 @@
 import { EVENT } from '../../../../constants/events';
+import { errorText } from '../../../../lib/errorText';
 import { guardedSync } from '../../../../lib/guarded';
 import { asRecord, asText } from '../../../../lib/records';
-import { errorText } from '../../../../lib/errorText';
 import { getLogger } from '../../../../services/logging/getLogger';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import { clearStuckStateWatchdog, stopPairingPolling } from '../../pairingPollingService';
+import { sendToServer } from '../../sendToServer';
 import type { GetTVStore, SetTVStore } from '../../state';
 import { performFactoryReset } from '../../tvResetService';
 import { applyPairingResult } from '../pairing/applyPairingResult';
-import { expiries } from './tokenHandlers';
+import { expiries } from './tokenManagement';
 
 const log = getLogger('auth-handlers');
 
@@ -89,7 +90,12 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
       if (!isConnected) {
         log.error('WebSocket não conectado para enviar confirmação de pareamento');
       } else if (
-        send(EVENT.PAIRING_CONFIRMATION_RESPONSE, { pairingId, tvId, confirmed: true, ready: true })
+        sendToServer(get, EVENT.PAIRING_CONFIRMATION_RESPONSE, {
+          pairingId,
+          tvId,
+          confirmed: true,
+          ready: true,
+        })
       ) {
         log.info('Confirmação de pareamento enviada com sucesso');
       } else {
@@ -137,7 +143,8 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
       );
       if (get()._webSocketService?.isConnectedWs()) {
         const ack = { pairingId, tvId: data['tvId'], received: true, authenticated: true };
-        if (send(EVENT.PAIRING_SUCCESS_ACK, ack)) log.info('ACK de sucesso do pareamento enviado');
+        if (sendToServer(get, EVENT.PAIRING_SUCCESS_ACK, ack))
+          log.info('ACK de sucesso do pareamento enviado');
         else log.error('Falha ao enviar ACK de sucesso do pareamento');
       }
       log.info('Pareamento bidirecional concluído com sucesso');
@@ -147,11 +154,6 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
   function summary() {
     const { authenticated, tvState, connected, medias } = get();
     return { authenticated, tvState, connected, medias: medias.length };
-  }
-
-  function send(type: string, data: object): boolean {
-    const timestamp = new Date().toISOString();
-    return get()._webSocketService?.sendMessage({ type, data, timestamp }) ?? false;
   }
 
   function remove(message: IncomingMessage, reason: string | undefined): void {

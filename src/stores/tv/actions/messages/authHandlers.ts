@@ -2,10 +2,7 @@ import type { GetTVStore, SetTVStore } from '../../state';
 import { createAuthenticateResponseHandler } from './authenticateResponseHandler';
 import { createAuthFlowHandlers } from './authFlowHandlers';
 import { createSessionHandlers } from './sessionHandlers';
-import { createTokenHandlers } from './tokenHandlers';
-
-export { applyPairingResult } from '../pairing/applyPairingResult';
-export { sendMediaStatusSync, syncAuthToken } from '../pairing/authenticatedWork';
+import { createTokenHandlers } from './tokenManagement';
 
 /** Everything that the server says of pairing and authentication. */
 export function createAuthHandlers(set: SetTVStore, get: GetTVStore) {

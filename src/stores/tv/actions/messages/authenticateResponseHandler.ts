@@ -1,17 +1,24 @@
 import { EVENT } from '../../../../constants/events';
 import { errorText } from '../../../../lib/errorText';
 import { guarded } from '../../../../lib/guarded';
+import { isWithin } from '../../../../lib/isWithin';
 import { asRecord, asText } from '../../../../lib/records';
 import { tvIdentityManager } from '../../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../../services/logging/getLogger';
 import { persistenceService } from '../../../../services/persistenceService';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
+import { sendToServer } from '../../sendToServer';
 import type { GetTVStore } from '../../state';
 
 const log = getLogger('auth-response-handler');
 
+/** A server that finds the same fault again would otherwise be asked again at once, without end. */
+const RETRY_SPACING_MS = 30_000;
+
 /** The answer to "authenticate": acts only when the server knows the screen by the id in its token. */
 export function createAuthenticateResponseHandler(get: GetTVStore) {
+  let lastRetryAt = 0;
+
   return {
     async handleAuthenticateResponse(message: IncomingMessage): Promise<void> {
       const body = asRecord(message.data ?? message);
@@ -45,19 +52,16 @@ export function createAuthenticateResponseHandler(get: GetTVStore) {
 
   function authenticateAgain(): void {
     const { _webSocketService, token } = get();
-    if (!_webSocketService || !token) {
+    const now = Date.now();
+    if (!_webSocketService || !token || isWithin(RETRY_SPACING_MS, now - lastRetryAt)) {
       log.warn('authenticate_response.tv_id_mismatch.cannot_retry');
       return;
     }
-    try {
-      _webSocketService.sendMessage({
-        type: EVENT.AUTHENTICATE,
-        data: { token },
-        timestamp: new Date().toISOString(),
-      });
+    lastRetryAt = now;
+    if (sendToServer(get, EVENT.AUTHENTICATE, { token })) {
       log.info('authenticate_response.tv_id_mismatch.retry_sent');
-    } catch (failure) {
-      log.error('authenticate_response.tv_id_mismatch.retry_failed', { error: errorText(failure) });
+    } else {
+      log.error('authenticate_response.tv_id_mismatch.retry_failed');
     }
   }
 }

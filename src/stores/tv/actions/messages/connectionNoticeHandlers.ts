@@ -2,11 +2,11 @@ import { errorText } from '../../../../lib/errorText';
 import { guardedSync } from '../../../../lib/guarded';
 import { asRecord, asText } from '../../../../lib/records';
 import { tokenLifecycle } from '../../../../services/auth/tokenLifecycle';
-import { httpService } from '../../../../services/http/httpService';
 import { getLogger } from '../../../../services/logging/getLogger';
 import { batchQueueService } from '../../../../services/queue/batchQueueService';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import type { GetTVStore, SetTVStore } from '../../state';
+import { stopTimers } from '../../stopTimers';
 import { alvoEhEstaTV } from './addressee';
 
 const log = getLogger('tv-store');
@@ -57,16 +57,6 @@ export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore)
       try {
         const outcome = await tokenLifecycle.ensureValidToken();
         log.info('token_expired: resultado do ensureValidToken', { kind: outcome.kind });
-        if (outcome.kind === 'refreshed') {
-          set({
-            token: outcome.token,
-            expiresAt: outcome.expiresAt,
-            authenticated: true,
-            userId: outcome.userId || get().userId,
-            _tokenIssuedAt: Date.now(),
-          });
-          httpService.setAuthToken(outcome.token);
-        }
         if (outcome.kind === 'ok' || outcome.kind === 'refreshed') {
           get()._webSocketService?.requestReauthenticate(`token_expired.${reason}`);
         }
@@ -91,7 +81,7 @@ export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore)
     handleStartStreaming(message: IncomingMessage): void {
       if (!alvoEhEstaTV(get, message)) return;
       log.info('start_streaming recebido — switching to STREAMING mode');
-      cancelSafetyTimer();
+      stopTimers(set, get, '_streamingModeTimeout');
       const _streamingModeTimeout = setTimeout(() => {
         log.warn('Streaming safety timeout fired — reverting to IDLE');
         returnToIdle();
@@ -102,18 +92,13 @@ export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore)
 
     handleStopStreaming(): void {
       log.info('stop_streaming recebido — switching to IDLE mode');
-      cancelSafetyTimer();
       returnToIdle();
     },
   };
 
-  function cancelSafetyTimer(): void {
-    const { _streamingModeTimeout } = get();
-    if (_streamingModeTimeout) clearTimeout(_streamingModeTimeout);
-  }
-
   function returnToIdle(): void {
-    set({ streamingMode: 'idle', _streamingModeTimeout: null });
+    stopTimers(set, get, '_streamingModeTimeout');
+    set({ streamingMode: 'idle' });
     batchQueueService.setStreamingMode('idle');
   }
 }

@@ -8,6 +8,7 @@ import { systemEventBatcher } from '../../../../services/telemetry/systemEventBa
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import { useAudioStore } from '../../../audioStore';
 import { useOrientationStore } from '../../../orientationStore';
+import { sendToServer } from '../../sendToServer';
 import type { GetTVStore } from '../../state';
 import { tvIdsMatch } from '../../tvIds';
 import { alvoEhEstaTV } from './addressee';
@@ -42,12 +43,7 @@ export function createDeviceControlHandlers(get: GetTVStore) {
       try {
         await guarded(log.warn, 'falha ao aplicar config de rádio', () => handleRadioConfigUpdate(payload));
         const report = await buildRadioStateReport();
-        const { _webSocketService, tvId } = get();
-        _webSocketService?.sendMessage({
-          type: 'radio_state',
-          data: { ...report, tvId },
-          timestamp: new Date().toISOString(),
-        });
+        sendToServer(get, 'radio_state', { ...report, tvId: get().tvId });
       } catch (error) {
         log.warn('rádio indisponível neste device', { error: errorText(error) });
       }

@@ -11,6 +11,7 @@ import {
 } from '../../../../services/maintenanceMode';
 import { executeRemoteAdbRequest } from '../../../../services/remoteAdb';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
+import { sendToServer } from '../../sendToServer';
 import type { GetTVStore } from '../../state';
 import { alvoEhEstaTV } from './addressee';
 
@@ -27,17 +28,12 @@ export function createMaintenanceHandlers(get: GetTVStore) {
       if (isMaintenanceModeActive()) enterMaintenanceMode({ source: 'adb_auto', reason: 'tv_op_request' });
       const result = await executeRemoteAdbRequest(message.data);
 
-      const { _webSocketService, tvId } = get();
-      if (!_webSocketService) {
+      const { success, exitCode } = result;
+      if (sendToServer(get, 'tv_op_result', { ...result, tvId: get().tvId })) {
+        log.info('tv_op_result enviado', { requestId, success, exitCode });
+      } else {
         log.warn('tv_op_result não enviado: WebSocket indisponível', { requestId });
-        return;
       }
-      _webSocketService.sendMessage({
-        type: 'tv_op_result',
-        data: { ...result, tvId },
-        timestamp: new Date().toISOString(),
-      });
-      log.info('tv_op_result enviado', { requestId, success: result.success, exitCode: result.exitCode });
     },
 
     handleMaintenanceModeRequest(message: IncomingMessage): void {

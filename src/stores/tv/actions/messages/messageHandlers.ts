@@ -5,6 +5,7 @@ import { createLogStreamHandlers } from '../../../../services/telemetry/logStrea
 import { normalizeWebSocketMessage } from '../../../../services/websocket/incomingFrame';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import { createMediaHandlers } from '../../mediaHandlers';
+import { sendToServer } from '../../sendToServer';
 import type { GetTVStore, SetTVStore } from '../../state';
 import { createAuthHandlers } from './authHandlers';
 import { createLayoutHandlers } from './layoutHandlers';
@@ -140,11 +141,7 @@ export function createMessageHandlers(set: SetTVStore, get: GetTVStore): Message
       );
     if (!syncId) return;
     const timestamp = new Date().toISOString();
-    get()._webSocketService?.sendMessage({
-      type: 'playlist_sync_ack',
-      data: { syncId, status: 'success', timestamp },
-      timestamp,
-    });
+    sendToServer(get, 'playlist_sync_ack', { syncId, status: 'success', timestamp }, timestamp);
     log.info('playlist_sync ACK enviado (notificação → refresh)', { syncId });
   }
 }

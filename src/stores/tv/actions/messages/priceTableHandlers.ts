@@ -5,6 +5,7 @@ import { getLogger } from '../../../../services/logging/getLogger';
 import { extractMessageTvId } from '../../../../services/websocket/incomingFrame';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import type { GetTVStore, SetTVStore } from '../../state';
+import { stopTimers } from '../../stopTimers';
 import { tvIdsMatch } from '../../tvIds';
 
 const log = getLogger('ws-price-table');
@@ -13,11 +14,7 @@ const MIN_FETCH_SPACING_MS = 500;
 
 /** New prices and new modes. Somebody who edits a price table sends many updates in a row: most share a fetch. */
 export function createPriceTableHandlers(set: SetTVStore, get: GetTVStore) {
-  function cleanup(): void {
-    const { _priceTableFetchTimeout } = get();
-    if (_priceTableFetchTimeout) clearTimeout(_priceTableFetchTimeout);
-    set({ _priceTableFetchTimeout: null });
-  }
+  const cleanup = () => stopTimers(set, get, '_priceTableFetchTimeout');
 
   function fetchSoon(): void {
     cleanup();

@@ -33,6 +33,8 @@ export function createSessionHandlers(set: SetTVStore, get: GetTVStore) {
     handleTvRegisterResponse(message: IncomingMessage): void {
       const data = asRecord(message.data);
       log.info('Resposta de registro recebida (authHandlers)', data);
+      // An answer that was overtaken by the pairing: it would take a playing screen off its playlist.
+      if (get().authenticated) return;
       if (!data['success']) {
         const error = asText(data['error']) ?? 'Falha no registro da TV';
         log.error('Erro no registro da TV', { error });
@@ -56,9 +58,9 @@ export function createSessionHandlers(set: SetTVStore, get: GetTVStore) {
       }
       set({ tvState: 'waiting_pairing', error: null });
 
-      const { authenticated, _pairingMetadataInterval, _webSocketService } = get();
+      const { _pairingMetadataInterval, _webSocketService } = get();
       const held = _webSocketService?.getPairingCodeState().code;
-      if (!authenticated && !_pairingMetadataInterval && held) {
+      if (!_pairingMetadataInterval && held) {
         set({ pairingCodeMetadata: buildPairingCodeMetadata(held, codeObtainedAt()) });
       }
     },

@@ -69,11 +69,15 @@ export async function sendMediaStatusSync({ tvId }: TVStoreState): Promise<void>
 export async function sendRadioStateSync({ _webSocketService, tvId }: TVStoreState): Promise<void> {
   try {
     const report = await buildRadioStateReport();
-    _webSocketService?.sendMessage({
+    const isSent = _webSocketService?.sendMessage({
       type: 'radio_state',
       data: { ...report, tvId },
       timestamp: new Date().toISOString(),
     });
+    if (!isSent) {
+      log.warn('Falha ao reportar RADIO_STATE');
+      return;
+    }
     log.info('RADIO_STATE reportado', {
       appliedVersion: report.applied_version,
       missingAudios: report.missing_audio_ids.length,

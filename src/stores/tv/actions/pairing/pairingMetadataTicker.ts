@@ -1,7 +1,8 @@
-import { errorText } from '../../../../lib/errorText';
 import { computeBackoffDelay } from '../../../../lib/computeBackoffDelay';
+import { errorText } from '../../../../lib/errorText';
 import { getLogger } from '../../../../services/logging/getLogger';
 import type { GetTVStore, PairingCodeMetadata, SetTVStore } from '../../state';
+import { stopTimers } from '../../stopTimers';
 import { buildPairingCodeMetadata } from './pairingCodeMetadata';
 import { requestPairingCode } from './requestPairingCode';
 
@@ -12,42 +13,33 @@ const MOST_FAILURES = 5;
 const BACKOFF = { baseMs: 5_000, maxMs: 30_000 };
 const COOLDOWN_MS = 60_000;
 
-/** Keeps an expired code from being asked for without end. One for the process, whichever ticker runs. */
-const regeneration = {
+const AT_REST = {
   isRegenerating: false,
   consecutiveAttempts: 0,
   nextAllowedAttemptTime: 0,
   inCooldown: false,
 };
 
+/** Keeps an expired code from being asked for without end. One for the process, whichever ticker runs. */
+const regeneration = { ...AT_REST };
+
 export function resetRegenState(): void {
-  Object.assign(regeneration, {
-    isRegenerating: false,
-    consecutiveAttempts: 0,
-    nextAllowedAttemptTime: 0,
-    inCooldown: false,
-  });
+  Object.assign(regeneration, AT_REST);
 }
 
 /** The function that starts the countdown of the shown code, in place of one that runs. */
 export function createStartPairingMetadataTicker(set: SetTVStore, get: GetTVStore): () => void {
   return () => {
-    stopTicker(set, get);
+    stopTimers(set, get, '_pairingMetadataInterval');
     set({ _pairingMetadataInterval: setInterval(() => tick(set, get), TICK_MS) });
   };
-}
-
-function stopTicker(set: SetTVStore, get: GetTVStore): void {
-  const { _pairingMetadataInterval } = get();
-  if (_pairingMetadataInterval) clearInterval(_pairingMetadataInterval);
-  set({ _pairingMetadataInterval: null });
 }
 
 function tick(set: SetTVStore, get: GetTVStore): void {
   const state = get();
   const service = state._webSocketService;
   if (state.authenticated) {
-    stopTicker(set, get);
+    stopTimers(set, get, '_pairingMetadataInterval');
     set({ pairingCodeMetadata: null });
     service?.stopCodeRefresh();
     resetRegenState();
