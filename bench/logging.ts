@@ -1,5 +1,5 @@
 import { getLogger } from '../src/services/logging/getLogger';
-import { setMinLogLevel } from '../src/services/logging/logPolicy';
+import { getMinLogLevel, setMinLogLevel } from '../src/services/logging/logPolicy';
 import { medianMs, type Figure } from './Figure';
 
 const LINES = 10_000;
@@ -33,11 +33,13 @@ export async function figures(): Promise<Figure[]> {
   if (length === 0) throw new Error('Nothing was measured.');
 
   const beside = { what: 'JSON text of the same context', value: bare };
+  const usualLevel = getMinLogLevel();
   setMinLogLevel('debug');
   const written = await medianMs(write((i) => log.warn(`Mídia ${i}`, context)));
   const throttled = await medianMs(write(() => log.info('Mídia', context)));
   setMinLogLevel('warn');
   const dropped = await medianMs(write(() => log.info('Mídia', context)));
+  setMinLogLevel(usualLevel);
 
   const name = (what: string) => `${LINES.toLocaleString('en')} log lines, ${what}`;
   return [

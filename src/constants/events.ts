@@ -73,8 +73,6 @@ export const EVENT = {
   LOG_STREAM_ERROR: 'log_stream_error',
 } as const;
 
-export type EventName = (typeof EVENT)[keyof typeof EVENT];
-
 export const TV_STATES = {
   INITIALIZING: 'initializing',
   /** Also while the socket is open and the screen isn't authenticated yet. */

@@ -52,10 +52,10 @@ export const PairingCode = memo(function PairingCode({ code, isExpired }: Pairin
           <>
             <FittedText style={styles.instruction}>
               {'Digite este código em '}
-              <FittedText style={styles.address}>{getDashboardHost()}</FittedText>
+              <FittedText style={styles.address}>{unbroken(getDashboardHost())}</FittedText>
             </FittedText>
             <FittedText style={styles.hint}>
-              {`Ainda não tem conta? Crie uma gratuita em ${getSignupUrl().replace(/^\w+:\/\//, '')}`}
+              {`Ainda não tem conta? Crie uma gratuita em ${unbroken(getSignupUrl().replace(/^\w+:\/\//, ''))}`}
             </FittedText>
           </>
         ) : (
@@ -65,6 +65,11 @@ export const PairingCode = memo(function PairingCode({ code, isExpired }: Pairin
     </View>
   );
 });
+
+/** Keeps an address on one line, or it is typed wrong: an invisible word joiner forbids the break after a hyphen. */
+function unbroken(address: string): string {
+  return address.replaceAll('-', '-\u2060');
+}
 
 function createStyles(fit: Fit) {
   const codeSize = fit(240);

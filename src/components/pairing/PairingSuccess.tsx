@@ -34,8 +34,8 @@ function createStyles(fit: Fit) {
     icon: { color: COLORS.SUCCESS, fontSize: fit(80), lineHeight: fit(100) },
     text: {
       color: COLORS.TEXT,
-      fontSize: fit(50),
-      lineHeight: fit(64),
+      fontSize: fit(44),
+      lineHeight: fit(58),
       fontWeight: '600',
       textAlign: 'center',
     },

@@ -45,6 +45,8 @@ test('the screen follows the store, and its retry button asks for a new code', (
 test('a paired screen says after a minute that nothing is published, until a media arrives', async () => {
   render(<PairingContainer />);
   pair('tv-1');
+  // The clock is set once the network is there.
+  vi.setSystemTime(Date.UTC(2040, 0, 1));
   await pass(55);
   screen.getByText(WAITING);
   // A dropped connection doesn't start the minute anew.

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 
 import { errorText } from '../../lib/errorText';
 import { getLogger } from '../../services/logging/getLogger';
+import { performFactoryReset } from '../../stores/tv/tvResetService';
 import { useTVStore } from '../../stores/tv/tvStore';
 import {
   detectOrphanPairing,
@@ -30,13 +31,13 @@ export function useOrphanPairing({
       withoutMediaSince.current = null;
       return;
     }
-    const since = (withoutMediaSince.current ??= Date.now());
+    // Not by the date: a television's can jump by years when it first reaches the network.
+    const since = (withoutMediaSince.current ??= performance.now());
 
     const recover = async () => {
       hasRecovered.current = true;
       log.warn('Pareamento ÓRFÃO (tvId vazio) detectado — auto-recuperando (reset → pareamento)');
       try {
-        const { performFactoryReset } = await import('../../stores/tv/tvResetService');
         await performFactoryReset(useTVStore.setState, useTVStore.getState, {
           reason: 'orphan_missing_tv_id',
         });
@@ -46,7 +47,13 @@ export function useOrphanPairing({
       }
     };
     const evaluate = () => {
-      const facts = { authenticated, connected, tvId, rawMediaCount, msWithoutMedia: Date.now() - since };
+      const facts = {
+        authenticated,
+        connected,
+        tvId,
+        rawMediaCount,
+        msWithoutMedia: performance.now() - since,
+      };
       setReason(detectOrphanPairing(facts));
       if (shouldAutoRecoverOrphan(facts) && !hasRecovered.current) void recover();
     };
