@@ -135,7 +135,15 @@ export function registerWebSocketCallbacks(
 
   function endConnection(extra: Partial<TVStoreState> = {}): void {
     stopTimers(set, get, '_pairingMetadataInterval', '_streamingModeTimeout');
-    set({ connected: false, connecting: false, _isConnecting: false, streamingMode: 'idle', ...extra });
+    set({
+      connected: false,
+      connecting: false,
+      _isConnecting: false,
+      streamingMode: 'idle',
+      // A countdown that stands still would promise a code that the server has long dropped.
+      pairingCodeMetadata: null,
+      ...extra,
+    });
     guardedSync(log.debug, 'Falha ao voltar a fila de eventos ao modo idle', () =>
       batchQueueService.setStreamingMode('idle'),
     );
