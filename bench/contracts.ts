@@ -51,9 +51,10 @@ async function weigh(entry: string, folder: string): Promise<Weight> {
   };
   // The first run compiles what the television gets compiled; the median leaves it out.
   const start = await medianMs(run);
+  // One run alone would drown in what else the heap gains and loses meanwhile.
   const before = heapKB();
-  const running = [run()];
-  const heap = heapKB() - before;
+  const running = Array.from({ length: 20 }, run);
+  const heap = (heapKB() - before) / running.length;
   running.length = 0;
   return { bytecode: bytecode.length / 1024, start, heap };
 }

@@ -1,9 +1,23 @@
 // What most answers of the service have in common.
 
-import { envelope } from './envelope';
-import { boolean, either, integer, list, nullable, object, optional, text, withDefault } from './json';
+import {
+  boolean,
+  either,
+  integer,
+  list,
+  nullable,
+  nullish,
+  object,
+  optional,
+  text,
+  withDefault,
+} from './json';
 
-export const ApiResponseBaseSchema = object(envelope);
+/** Most answers are this and their data. */
+export const ApiResponseBaseSchema = object(() => ({
+  message: nullish(text()),
+  success: withDefault(boolean(), true),
+}));
 
 export const BatchResponseSchema = object(() => ({
   queued: integer(),

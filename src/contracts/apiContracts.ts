@@ -36,6 +36,7 @@ export * from './campaigns/sections';
 export * from './campaigns/socialPublication';
 export * from './editor/access';
 export * from './editor/assets';
+export * from './editor/backgroundRemoval';
 export * from './editor/brand';
 export * from './editor/categories';
 export * from './editor/designs';

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { expect, it, test } from 'vitest';
 
+import { schemaIssuesText } from '../lib/schemaIssues';
 import {
   anything,
   base64,
@@ -46,7 +47,8 @@ test.each<{ what: string; schema: v.GenericSchema; accepts: unknown[]; refuses: 
       '2024-05-01T12:00:00',
       '2024-05-01',
       '2024-05-01 12:00:00Z',
-      '2024-05-01t12:00:00z',
+      '2024-05-01t12:00:00Z',
+      '2024-05-01T12:00:00z',
       '2024-13-01T12:00:00Z',
     ],
   },
@@ -170,4 +172,21 @@ it('names everything that is wrong at once, each at its place', () => {
   expect(places.sort()).toEqual(['code', 'code', 'either', 'items', 'items.1.b', 'missing', 'the object']);
   expect(messages).toContain('Invalid format');
   expect(messages).toContain('Unknown keys: one, constructor');
+});
+
+it('can be logged without the texts that came in', () => {
+  const secret = 'the "token"\n: Received';
+  const schemas = [integer(), dateTime(), email(), base64(), oneOf('a'), either(integer(), boolean())];
+
+  const texts = schemas.map((schema) => schemaIssuesText(v.safeParse(schema, secret).issues ?? []));
+
+  expect(texts.filter((message) => !message.includes('Invalid') || message.includes('token'))).toEqual([]);
+});
+
+it('lends its fields to a schema that says more', () => {
+  const base = strictObject(() => ({ a: text(), b: optional(text()) }));
+  const more = object(() => ({ ...base.fields(), c: integer() }));
+  const value: v.InferOutput<typeof more> = v.parse(more, { a: 'a', c: 1, d: 1 });
+  expect(value).toEqual({ a: 'a', c: 1 });
+  expect(v.is(more, { c: 1 })).toBe(false);
 });

@@ -93,20 +93,22 @@ export function map<Value extends v.GenericSchema>(
 type Input<Fields extends v.ObjectEntries> = v.InferInput<v.ObjectSchema<Fields, undefined>>;
 type Output<Fields extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<Fields, undefined>>;
 
+/** Lends its fields to schemas that say the same and more. */
+type ObjectOf<Fields extends v.ObjectEntries, More = unknown> = v.GenericSchema<
+  Input<Fields> & More,
+  Output<Fields> & More
+> & { readonly fields: () => Fields };
+
 /**
  * An object that sheds the keys it does not know. Its fields are only built when the first value is checked: of the
  * hundreds of schemas a program needs a handful, and they may name one another in any order.
  */
-export function object<Fields extends v.ObjectEntries>(
-  fields: () => Fields,
-): v.GenericSchema<Input<Fields>, Output<Fields>> {
+export function object<Fields extends v.ObjectEntries>(fields: () => Fields): ObjectOf<Fields> {
   return objectWith(fields, (known) => known);
 }
 
 /** An object that refuses keys that it does not know. */
-export function strictObject<Fields extends v.ObjectEntries>(
-  fields: () => Fields,
-): v.GenericSchema<Input<Fields>, Output<Fields>> {
+export function strictObject<Fields extends v.ObjectEntries>(fields: () => Fields): ObjectOf<Fields> {
   return objectWith(fields, (known, input) => {
     const others = Object.keys(otherKeys(input, known.entries));
     if (others.length === 0) return known;
@@ -120,7 +122,7 @@ export function strictObject<Fields extends v.ObjectEntries>(
 /** An object that keeps the keys it does not know, whatever they hold. */
 export function openObject<Fields extends v.ObjectEntries>(
   fields: () => Fields,
-): v.GenericSchema<Input<Fields> & JsonObject, Output<Fields> & JsonObject> {
+): ObjectOf<Fields, JsonObject> {
   return objectWith(fields, (known, input) => {
     const keep = v.transform((value: Output<Fields>) => ({ ...otherKeys(input, known.entries), ...value }));
     return v.pipe(known, keep);
@@ -153,13 +155,14 @@ export function withDefault<Schema extends v.GenericSchema>(
 function objectWith<Fields extends v.ObjectEntries, Schema extends v.GenericSchema>(
   fields: () => Fields,
   choose: (known: v.ObjectSchema<Fields, undefined>, input: JsonObject) => Schema,
-): v.LazySchema<Schema | typeof NO_OBJECT> {
+): v.LazySchema<Schema | typeof NO_OBJECT> & { readonly fields: () => Fields } {
   let known: v.ObjectSchema<Fields, undefined> | undefined;
-  return v.lazy((input) => {
+  const schema = v.lazy((input) => {
     if (!isJsonObject(input)) return NO_OBJECT;
     known ??= v.object(fields());
     return choose(known, input);
   });
+  return Object.assign(schema, { fields });
 }
 
 type JsonObject = Record<string, unknown>;
@@ -203,5 +206,5 @@ const NO_OBJECT = v.custom<never>(
 );
 const NO_ALTERNATIVE = v.custom<never>(
   () => false,
-  ({ received }) => `Invalid type: No alternative accepts ${received}`,
+  ({ received }) => `Invalid type: Expected one of several but received ${received}`,
 );

@@ -1,5 +1,8 @@
 import * as v from 'valibot';
 
+/** How Valibot ends a message: with or without what it expected. */
+const RECEIVED = /(?: but r|: R)eceived [^]*$/;
+
 export interface SchemaIssue {
   path: string;
   message: string;
@@ -9,10 +12,7 @@ export interface SchemaIssue {
 export function schemaIssues(issues: readonly v.BaseIssue<unknown>[]): SchemaIssue[] {
   return issues.map((issue) => ({
     path: v.getDotPath(issue) ?? '',
-    message:
-      typeof issue.input === 'string'
-        ? issue.message.replace(` but received ${issue.received}`, '')
-        : issue.message,
+    message: typeof issue.input === 'string' ? issue.message.replace(RECEIVED, '') : issue.message,
   }));
 }
 

@@ -2,7 +2,6 @@
 
 import { boolean, integer, list, nullish, number, object, optional, text, withDefault } from '../json';
 import { EngagementCountsSchema } from '../recommendations/engagement';
-import { GeoCoverageSummarySchema } from '../recommendations/places';
 
 export const ClientEngagementResponseSchema = object(() => ({
   daysSinceLast: nullish(integer()),
@@ -70,9 +69,12 @@ export const CustomerRowSchema = object(() => ({
   userId: text(),
 }));
 
-export const DimensionCountModelSchema = object(() => ({
-  count: integer(),
-  label: text(),
+/** How many of the listed customers have a known place. */
+export const GeoCoverageSummarySchema = object(() => ({
+  mapped: withDefault(integer({ min: 0 }), 0),
+  mappedPercent: withDefault(number({ min: 0, max: 100 }), 0),
+  total: withDefault(integer({ min: 0 }), 0),
+  unmapped: withDefault(integer({ min: 0 }), 0),
 }));
 
 export const InactiveClientRowSchema = object(() => ({

@@ -52,36 +52,15 @@ export const DeleteUserResponseSchema = object(() => ({
 }));
 
 /** Made with the master key, without an administrator's account. */
-export const MasterCreateUserRequestSchema = object(() => ({
-  email: email(),
-  isAdmin: withDefault(boolean(), false),
-  name: nullish(text({ max: 120 })),
-  niche: withDefault(BusinessNicheSchema, 'others'),
-  password: text({ min: 6 }),
-}));
+export const MasterCreateUserRequestSchema = object(() => CreateUserRequestSchema.fields());
 
-export const MasterCreateUserResponseSchema = object(() => ({
-  createdAt: text(),
-  email: text(),
-  isAdmin: boolean(),
-  message: text(),
-  name: nullish(text()),
-  niche: text(),
-  uid: text(),
-}));
+export const MasterCreateUserResponseSchema = object(() => CreateUserResponseSchema.fields());
 
 export const MasterUpdateAdminStatusRequestSchema = object(() => ({
   isAdmin: boolean(),
 }));
 
-export const MasterUpdateAdminStatusResponseSchema = object(() => ({
-  isAdmin: boolean(),
-  message: text(),
-  /** the user's token still says the old */
-  requiresRelogin: withDefault(boolean(), true),
-  uid: text(),
-  updatedAt: text(),
-}));
+export const MasterUpdateAdminStatusResponseSchema = object(() => UpdateAdminStatusResponseSchema.fields());
 
 export const MasterUserListResponseSchema = object(() => ({
   description: text(),
@@ -95,7 +74,7 @@ export const UpdateAdminStatusRequestSchema = object(() => ({
 export const UpdateAdminStatusResponseSchema = object(() => ({
   isAdmin: boolean(),
   message: text(),
-  /** the user's token still says the old */
+  /** the user's present token holds the old flag */
   requiresRelogin: withDefault(boolean(), true),
   uid: text(),
   updatedAt: text(),

@@ -137,11 +137,6 @@ export const MaterializeImageResponseSchema = object(() => ({
   imageUrl: text(),
 }));
 
-export const RemoveBackgroundResponseSchema = object(() => ({
-  jobId: text(),
-  status: text(),
-}));
-
 export const UserDescribeImageRequestSchema = object(() => ({
   imageUrl: text({ min: 1, max: 2000 }),
 }));

@@ -18,15 +18,8 @@ export const ActivateGatewayRequestSchema = strictObject(() => ({
 }));
 
 export const BusMetricDayPointSchema = object(() => ({
-  consumeFailed: withDefault(integer({ min: 0 }), 0),
-  consumed: withDefault(integer({ min: 0 }), 0),
+  ...BusMetricsTotalsSchema.fields(),
   day: text(),
-  duplicate: withDefault(integer({ min: 0 }), 0),
-  /** stored, but not passed on */
-  inboxOnly: withDefault(integer({ min: 0 }), 0),
-  invalidSignature: withDefault(integer({ min: 0 }), 0),
-  published: withDefault(integer({ min: 0 }), 0),
-  received: withDefault(integer({ min: 0 }), 0),
 }));
 
 export const BusMetricsTotalsSchema = object(() => ({

@@ -12,7 +12,7 @@ import {
   text,
   withDefault,
 } from '../json';
-import { ExclusionCountModelSchema } from '../recommendations/recommended';
+import { ExclusionCountModelSchema } from './runs';
 
 export const CampaignAiQuoteRequestSchema = object(() => ({
   campaignId: withDefault(text({ max: 80 }), ''),

@@ -14,7 +14,6 @@ import {
   text,
   withDefault,
 } from '../json';
-import { ExcludedProductModelSchema } from '../recommendations/recommended';
 
 export const CampaignRunListResponseSchema = object(() => ({
   items: optional(list(CampaignRunResponseSchema)),
@@ -34,6 +33,17 @@ export const CampaignRunResponseSchema = object(() => ({
   stats: optional(map(anything())),
   windowEnd: nullish(text()),
   windowStart: nullish(text()),
+}));
+
+/** Left out of a campaign's run. */
+export const ExcludedProductModelSchema = object(() => ({
+  productKey: text(),
+  reason: text(),
+}));
+
+export const ExclusionCountModelSchema = object(() => ({
+  count: integer(),
+  reason: text(),
 }));
 
 export const RollbackRunRequestSchema = object(() => ({

@@ -15,19 +15,6 @@ import {
 import { GeoTargetingModelSchema } from '../recommendations/places';
 import { SeasonalMarkModelSchema, SeasonalityModelSchema } from '../recommendations/seasons';
 
-export const BackgroundRemovalCallbackSchema = object(() => ({
-  error: nullish(text()),
-  jobId: text(),
-  outputUrl: nullish(text()),
-  success: withDefault(boolean(), true),
-}));
-
-export const BgRemovalStatusResponseSchema = object(() => ({
-  jobId: text(),
-  outputUrl: nullish(text()),
-  status: text(),
-}));
-
 export const CreateEditorAssetRequestSchema = object(() => ({
   barcode: nullish(text({ max: 64 })),
   category: nullish(text()),
@@ -102,11 +89,6 @@ export const EditorAssetResponseSchema = object(() => ({
   unit: nullish(text()),
   updatedAt: nullish(dateTime()),
   variationNames: optional(list(text())),
-}));
-
-export const EditorRemoveBackgroundRequestSchema = object(() => ({
-  imageUrl: text(),
-  query: withDefault(text(), ''),
 }));
 
 export const ResolveAssetsByIdsRequestSchema = object(() => ({

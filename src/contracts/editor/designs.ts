@@ -120,19 +120,6 @@ export const UserDesignListResponseSchema = object(() => ({
 }));
 
 export const UserDesignResponseSchema = object(() => ({
-  createdAt: nullish(dateTime()),
-  designId: text(),
+  ...UserDesignListItemSchema.fields(),
   designPropsOverrides: optional(map(anything())),
-  editorProjectId: text(),
-  lastMetaPublishedAt: nullish(dateTime()),
-  lastPublishedAt: nullish(dateTime()),
-  name: text(),
-  networkId: nullish(text()),
-  orientation: withDefault(text(), 'landscape'),
-  publishable: withDefault(boolean(), true),
-  publishedTvCount: withDefault(integer(), 0),
-  templateId: text(),
-  thumbnailUrl: nullish(text()),
-  updatedAt: nullish(dateTime()),
-  userId: text(),
 }));

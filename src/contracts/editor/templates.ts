@@ -58,21 +58,9 @@ export const CurationListResponseSchema = object(() => ({
 }));
 
 export const CurationPresetResponseSchema = object(() => ({
+  ...LayoutPresetResponseSchema.fields(),
   authorEmail: withDefault(text(), ''),
   authorName: withDefault(text(), ''),
-  createdAt: dateTime(),
-  createdBy: nullable(text()),
-  curationStatus: nullish(text()),
-  description: text(),
-  id: text(),
-  isActive: withDefault(boolean(), true),
-  niches: optional(list(text())),
-  schemaData: map(anything()),
-  thumbnail: nullable(text()),
-  title: text(),
-  updatedAt: dateTime(),
-  /** "private" or "public" */
-  visibility: text(),
 }));
 
 export const EditorPresetListResponseSchema = object(() => ({

@@ -1,6 +1,6 @@
 // Bringing media to the screens: publications, and the order to fetch them.
 
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema } from '../answers';
 import {
   anything,
   boolean,
@@ -24,7 +24,7 @@ export const MediaSyncCommandDataSchema = object(() => ({
 }));
 
 export const MediaSyncCommandResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaSyncCommandDataSchema,
 }));
 
@@ -47,7 +47,7 @@ export const MediaSyncStatusEntrySchema = object(() => ({
 }));
 
 export const MediaSyncStatusResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaSyncStatusDataSchema,
 }));
 

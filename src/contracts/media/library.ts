@@ -1,7 +1,6 @@
 // The media that an account owns.
 
-import { PaginationInfoSchema } from '../answers';
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema, PaginationInfoSchema } from '../answers';
 import {
   anything,
   boolean,
@@ -25,7 +24,7 @@ export const MediaCenterDataSchema = object(() => ({
 }));
 
 export const MediaCenterResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaCenterDataSchema,
 }));
 
@@ -48,13 +47,13 @@ export const MediaCleanupResponseSchema = object(() => ({
 }));
 
 export const MediaCreateResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaResponseSchema,
   mediaId: text(),
 }));
 
 export const MediaDetailsResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaResponseSchema,
 }));
 
@@ -83,7 +82,7 @@ export const MediaListItemSchema = object(() => ({
 }));
 
 export const MediaMutationResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaResponseSchema,
   mediaId: nullish(text()),
   updatedFields: nullish(list(text())),

@@ -1,6 +1,6 @@
 // Saved playlists, and their use on screens.
 
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema } from '../answers';
 import {
   boolean,
   dateTime,
@@ -87,7 +87,7 @@ export const PlaylistTVsDataSchema = object(() => ({
 }));
 
 export const PlaylistTVsResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: PlaylistTVsDataSchema,
 }));
 
@@ -113,7 +113,7 @@ export const PlaylistsApplyRequestSchema = strictObject(() => ({
 }));
 
 export const PlaylistsApplyResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: PlaylistsApplyDataSchema,
 }));
 
@@ -136,7 +136,7 @@ export const PlaylistsBulkDeleteRequestSchema = strictObject(() => ({
 }));
 
 export const PlaylistsBulkDeleteResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: PlaylistsBulkDeleteDataSchema,
 }));
 
@@ -146,6 +146,6 @@ export const PlaylistsListDataSchema = object(() => ({
 }));
 
 export const PlaylistsListResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: PlaylistsListDataSchema,
 }));

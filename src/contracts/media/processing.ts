@@ -3,6 +3,7 @@
 import {
   boolean,
   integer,
+  map,
   nullable,
   nullish,
   number,
@@ -12,7 +13,6 @@ import {
   text,
   withDefault,
 } from '../json';
-import { RateLimitingInfoSchema } from './uploads';
 
 export const AWSResourcesInfoSchema = object(() => ({
   inputBucket: nullish(text()),
@@ -52,6 +52,12 @@ export const ProcessingJobAcceptedResponseSchema = object(() => ({
   status: withDefault(oneOf('queued', 'processing'), 'queued'),
   success: withDefault(boolean(), true),
   userId: text(),
+}));
+
+export const RateLimitingInfoSchema = object(() => ({
+  currentUsage: map(integer()),
+  maxUploadsPerHour: integer(),
+  usersTracked: integer(),
 }));
 
 export const WebhookHealthResponseSchema = object(() => ({

@@ -1,6 +1,6 @@
 // Which media play on which screens.
 
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema } from '../answers';
 import {
   boolean,
   integer,
@@ -55,7 +55,7 @@ export const MediaTVConfigsDuplicatesRequestSchema = strictObject(() => ({
 }));
 
 export const MediaTVConfigsDuplicatesResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaTVConfigsDuplicatesDataSchema,
 }));
 
@@ -65,12 +65,12 @@ export const MediaTVConfigsRemoveDataSchema = object(() => ({
 }));
 
 export const MediaTVConfigsRemoveResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaTVConfigsRemoveDataSchema,
 }));
 
 export const MediaTVConfigsResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaTVConfigsDataSchema,
 }));
 
@@ -80,7 +80,7 @@ export const MediaTVConfigsUpdateDataSchema = object(() => ({
 }));
 
 export const MediaTVConfigsUpdateResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: MediaTVConfigsUpdateDataSchema,
 }));
 
@@ -91,9 +91,4 @@ export const TVConfigInputItemSchema = strictObject(() => ({
   tvId: text({ min: 1 }),
 }));
 
-export const TVConfigItemSchema = object(() => ({
-  duration: nullish(number()),
-  enabled: nullish(boolean()),
-  order: nullish(integer()),
-  tvId: text({ min: 1 }),
-}));
+export const TVConfigItemSchema = object(() => TVConfigInputItemSchema.fields());

@@ -5,7 +5,6 @@ import {
   dateTime,
   integer,
   list,
-  map,
   nullish,
   number,
   object,
@@ -119,10 +118,4 @@ export const PresignedUrlInfoSchema = object(() => ({
   /** from 1 */
   partNumber: integer({ min: 1 }),
   url: text(),
-}));
-
-export const RateLimitingInfoSchema = object(() => ({
-  currentUsage: map(integer()),
-  maxUploadsPerHour: integer(),
-  usersTracked: integer(),
 }));

@@ -244,14 +244,3 @@ export const AdminUserMediaListResponseSchema = object(() => ({
   pagination: PaginationInfoSchema,
   success: boolean(),
 }));
-
-export const CurrentMediaInfoSchema = object(() => ({
-  duration: nullish(number()),
-  id: nullish(text()),
-  isWaiting: nullish(boolean()),
-  name: nullish(text()),
-  position: nullish(number()),
-  thumbnail: nullish(text()),
-  type: nullish(text()),
-  url: nullish(text()),
-}));

@@ -109,21 +109,10 @@ export const HealthStatusSchema = object(() => ({
 }));
 
 export const ReadinessResponseSchema = strictObject(() => ({
-  commitSha: nullish(text()),
-  /** São Paulo time */
-  deployTimestamp: nullish(text()),
-  deployTimezone: nullish(text()),
+  ...HealthResponseSchema.fields(),
   /** by component: "ok", "error" or more about it */
   details: optional(map(anything())),
-  environment: text(),
   features: list(text()),
-  message: text(),
-  profile: nullish(text()),
-  /** São Paulo time */
-  startupTimestamp: nullish(text()),
-  startupTimezone: nullish(text()),
-  status: oneOf('healthy', 'unhealthy', 'degraded'),
-  version: text(),
 }));
 
 export const ResponseTimeDataSchema = object(() => ({

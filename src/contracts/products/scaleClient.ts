@@ -99,14 +99,6 @@ export const PerformanceInfoSchemaSchema = object(() => ({
   memoryUsageMb: number({ min: 0 }),
 }));
 
-/** In bytes. */
-export const StorageInfoSchemaSchema = object(() => ({
-  freeSpace: nullish(integer()),
-  totalSpace: nullish(integer()),
-  usedPercentage: nullish(number()),
-  usedSpace: nullish(integer()),
-}));
-
 /** The computer on which the scale client runs. */
 export const SystemInfoSchemaSchema = object(() => ({
   cpuCount: integer({ min: 1 }),

@@ -16,33 +16,16 @@ import {
 } from '../json';
 
 export const DeviceDetailSchema = object(() => ({
-  appVersion: nullish(text()),
-  autoImportEnabled: nullish(boolean()),
-  autostartEnabled: nullish(boolean()),
+  ...DeviceListItemSchema.fields(),
   /** new at every start of the client */
   bootId: nullish(text()),
   capturedAt: nullish(dateTime()),
   cpuCount: nullish(integer()),
-  cpuUsedPercent: nullish(number()),
-  deviceId: text(),
   diskTotalGb: nullish(integer()),
-  diskUsedPercent: nullish(number()),
   hostnameHash: nullish(text()),
-  lastSeen: nullish(dateTime()),
   memoryTotalMb: nullish(integer()),
   memoryUsedMb: nullish(number()),
-  memoryUsedPercent: nullish(number()),
-  name: nullish(text()),
-  online: boolean(),
-  osName: nullish(text()),
-  osVersion: nullish(text()),
-  ownerEmail: nullish(text()),
-  ownerName: nullish(text()),
-  platform: nullish(text()),
   pythonVersion: nullish(text()),
-  uptimeSec: nullish(integer()),
-  userIdHash: nullish(text()),
-  watchedPathsCount: nullish(integer()),
 }));
 
 export const DeviceLatestProductsResponseSchema = object(() => ({

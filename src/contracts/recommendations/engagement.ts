@@ -1,7 +1,11 @@
 // What customers do with what they are offered.
 
-import { DimensionCountModelSchema } from '../accounts/customers';
 import { boolean, integer, list, nullish, object, oneOf, optional, text, withDefault } from '../json';
+
+export const DimensionCountModelSchema = object(() => ({
+  count: integer(),
+  label: text(),
+}));
 
 export const EngagementAckSchema = object(() => ({
   accepted: integer(),

@@ -1,18 +1,6 @@
 // Completes titles, categories and formats of many catalogue items at once.
 
-import {
-  boolean,
-  integer,
-  list,
-  map,
-  nullish,
-  number,
-  object,
-  oneOf,
-  optional,
-  text,
-  withDefault,
-} from '../json';
+import { boolean, integer, list, map, nullish, object, oneOf, optional, text, withDefault } from '../json';
 import { SeasonalityModelSchema } from './seasons';
 
 export const AIEnrichConfigResponseSchema = object(() => ({
@@ -66,17 +54,8 @@ export const BulkEnrichItemResponseSchema = object(() => ({
 }));
 
 export const BulkEnrichJobDetailResponseSchema = object(() => ({
-  /** given up */
-  dlqItems: withDefault(integer(), 0),
-  doneItems: integer(),
-  failedItems: integer(),
+  ...BulkEnrichJobResponseSchema.fields(),
   items: optional(list(BulkEnrichItemResponseSchema)),
-  jobId: text(),
-  lastError: nullish(text()),
-  mode: text(),
-  progressPercent: integer(),
-  status: text(),
-  totalItems: integer(),
 }));
 
 export const BulkEnrichJobResponseSchema = object(() => ({
@@ -106,21 +85,6 @@ export const BulkEnrichOptionsInputSchema = object(() => ({
   visualIdentityKeys: nullish(list(text(), { max: 12 })),
 }));
 
-/** How many items of a kind have a colour profile. */
-export const CoverageModelSchema = object(() => ({
-  coveragePct: number(),
-  kind: text(),
-  stale: withDefault(integer(), 0),
-  total: integer(),
-  withOverride: integer(),
-  withProfile: integer(),
-  withoutProfile: integer(),
-}));
-
-export const CoverageResponseSchema = object(() => ({
-  items: list(CoverageModelSchema),
-}));
-
 export const CreateBulkEnrichRequestSchema = object(() => ({
   items: optional(list(BulkEnrichItemInputSchema, { max: 500 })),
   kind: withDefault(oneOf('background', 'template'), 'background'),
@@ -130,8 +94,10 @@ export const CreateBulkEnrichRequestSchema = object(() => ({
   scope: nullish(BackfillScopeFilterSchema),
 }));
 
+/** One pass that fills in missing tax data and places. */
 export const FiscalBackfillResponseSchema = object(() => ({
   candidates: withDefault(integer(), 0),
+  /** stopped early, with more left to do */
   capped: withDefault(boolean(), false),
   enriched: withDefault(integer(), 0),
   failed: withDefault(integer(), 0),

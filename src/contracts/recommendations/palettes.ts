@@ -22,6 +22,21 @@ export const ColorWeightsModelSchema = object(() => ({
   nicheBoost: withDefault(integer({ min: 0, max: 200 }), 20),
 }));
 
+/** How many items of a kind have a colour profile. */
+export const CoverageModelSchema = object(() => ({
+  coveragePct: number(),
+  kind: text(),
+  stale: withDefault(integer(), 0),
+  total: integer(),
+  withOverride: integer(),
+  withProfile: integer(),
+  withoutProfile: integer(),
+}));
+
+export const CoverageResponseSchema = object(() => ({
+  items: list(CoverageModelSchema),
+}));
+
 export const ItemPaletteListResponseSchema = object(() => ({
   items: list(ItemPaletteModelSchema),
   total: integer(),

@@ -2,13 +2,6 @@
 
 import { integer, list, number, object, optional, text, withDefault } from '../json';
 
-export const GeoCoverageSummarySchema = object(() => ({
-  mapped: withDefault(integer({ min: 0 }), 0),
-  mappedPercent: withDefault(number({ min: 0, max: 100 }), 0),
-  total: withDefault(integer({ min: 0 }), 0),
-  unmapped: withDefault(integer({ min: 0 }), 0),
-}));
-
 /** Reaches this many kilometres around its centre. */
 export const GeoPinModelSchema = object(() => ({
   label: withDefault(text({ max: 120 }), ''),

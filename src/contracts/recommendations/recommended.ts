@@ -1,21 +1,10 @@
 // What customers are offered first, and when they should publish it.
 
-import { AITemplateFieldModelSchema } from '../ai/templates';
-import {
-  boolean,
-  dateTime,
-  integer,
-  list,
-  nullish,
-  number,
-  object,
-  optional,
-  text,
-  withDefault,
-} from '../json';
+import { AITemplateModelSchema } from '../ai/templates';
+import { EditorAssetResponseSchema } from '../editor/assets';
+import { boolean, integer, list, nullish, number, object, optional, text, withDefault } from '../json';
 import { ColorWeightsModelSchema } from './palettes';
-import { GeoTargetingModelSchema, GeoWeightsModelSchema } from './places';
-import { SeasonalMarkModelSchema, SeasonalityModelSchema } from './seasons';
+import { GeoWeightsModelSchema } from './places';
 
 export const AnticipationResponseSchema = object(() => ({
   referenceDate: text(),
@@ -45,17 +34,6 @@ export const AnticipationWeightsModelSchema = object(() => ({
   midDays: withDefault(integer({ min: 0, max: 90 }), 10),
 }));
 
-/** Left out of a campaign's run. */
-export const ExcludedProductModelSchema = object(() => ({
-  productKey: text(),
-  reason: text(),
-}));
-
-export const ExclusionCountModelSchema = object(() => ({
-  count: integer(),
-  reason: text(),
-}));
-
 export const RecommendationConfigModelSchema = object(() => ({
   anticipation: nullish(AnticipationWeightsModelSchema),
   color: nullish(ColorWeightsModelSchema),
@@ -67,27 +45,11 @@ export const RecommendationConfigModelSchema = object(() => ({
 }));
 
 export const RecommendedAITemplateModelSchema = object(() => ({
-  active: withDefault(boolean(), true),
-  baseImageHeight: nullish(integer()),
-  baseImageUrl: withDefault(text(), ''),
-  baseImageWidth: nullish(integer()),
-  catalog: optional(list(AITemplateFieldModelSchema)),
-  categoryIds: optional(list(text())),
-  description: withDefault(text(), ''),
-  geoTargeting: optional(GeoTargetingModelSchema),
+  ...AITemplateModelSchema.fields(),
   isFallback: withDefault(boolean(), false),
   isGeoMatch: withDefault(boolean(), false),
-  name: text(),
-  niche: withDefault(text(), ''),
-  niches: optional(list(text())),
-  orientation: withDefault(text(), 'landscape'),
   reasons: optional(list(text())),
   score: withDefault(integer(), 0),
-  seasonality: optional(SeasonalityModelSchema),
-  sortOrder: withDefault(integer(), 0),
-  suggestionsEnabled: withDefault(boolean(), true),
-  templateId: text(),
-  thumbnailUrl: nullish(text()),
 }));
 
 export const RecommendedAITemplatesResponseSchema = object(() => ({
@@ -96,40 +58,10 @@ export const RecommendedAITemplatesResponseSchema = object(() => ({
 }));
 
 export const RecommendedAssetModelSchema = object(() => ({
-  assetId: text(),
-  barcode: nullish(text()),
-  category: nullish(text()),
-  categoryIds: optional(list(text())),
-  createdAt: nullish(dateTime()),
-  createdBy: nullish(text()),
-  description: nullish(text()),
-  feedImageUrl: nullish(text()),
-  geoTargeting: optional(GeoTargetingModelSchema),
-  heroCropUrl: nullish(text()),
-  imageUrl: text(),
-  images: optional(list(text())),
+  ...EditorAssetResponseSchema.fields(),
   isFallback: withDefault(boolean(), false),
-  isGeoMatch: withDefault(boolean(), false),
-  kind: text(),
-  landscapeImageUrl: nullish(text()),
-  name: text(),
-  narrationName: nullish(text()),
-  niche: nullish(text()),
-  niches: optional(list(text())),
-  portraitImageUrl: nullish(text()),
-  priceDecimals: nullish(text()),
-  priceInt: nullish(text()),
   reasons: optional(list(text())),
   score: withDefault(integer(), 0),
-  seasonal: nullish(SeasonalMarkModelSchema),
-  seasonality: optional(SeasonalityModelSchema),
-  status: withDefault(text(), 'active'),
-  tags: optional(list(text())),
-  templateIds: optional(list(text())),
-  thumbnailUrl: nullish(text()),
-  unit: nullish(text()),
-  updatedAt: nullish(dateTime()),
-  variationNames: optional(list(text())),
 }));
 
 export const RecommendedAssetsResponseSchema = object(() => ({

@@ -15,27 +15,10 @@ import {
 } from '../json';
 
 export const AppBuildSchema = strictObject(() => ({
-  /** "universal" runs on every device */
-  abi: withDefault(oneOf('universal', 'armeabi-v7a', 'arm64-v8a', 'x86', 'x86_64'), 'universal'),
-  changelog: text({ min: 10 }),
-  channel: withDefault(oneOf('production', 'canary', 'dev-native-v1'), 'production'),
+  ...AppBuildCreateSchema.fields(),
   created_at: optional(dateTime()),
-  github_asset_id: nullish(text()),
   id: text(),
-  install_method: withDefault(oneOf('auto', 'silent', 'assisted'), 'auto'),
   is_active: withDefault(boolean(), true),
-  md5: nullish(text()),
-  notes: nullish(text()),
-  runtime_version: withDefault(text(), 'native-v1'),
-  sha256: nullish(text()),
-  /** of the certificate that signs the package */
-  signature_sha256: text(),
-  size_bytes: nullish(integer({ above: 0 })),
-  /** only these screens are ever offered the build */
-  target_tv_ids: nullish(list(text())),
-  url: text(),
-  version: text(),
-  version_code: integer({ above: 0 }),
 }));
 
 export const AppBuildCreateSchema = strictObject(() => ({

@@ -1,6 +1,6 @@
 // How a screen gets its identity and its tokens, and how support looks into it.
 
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema } from '../answers';
 import {
   anything,
   boolean,
@@ -58,7 +58,7 @@ export const TVAuthenticateRequestSchema = strictObject(() => ({
 }));
 
 export const TVAuthenticateResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   expiresIn: nullish(integer()),
   pairingId: nullish(text()),
   status: nullish(text()),
@@ -87,7 +87,7 @@ export const TVCodeGenerateRequestSchema = strictObject(() => ({
 }));
 
 export const TVCodeGenerateResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: TVCodeDataSchema,
 }));
 
@@ -101,7 +101,7 @@ export const TVConnectionDebugDataSchema = object(() => ({
 }));
 
 export const TVConnectionDebugResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: TVConnectionDebugDataSchema,
 }));
 
@@ -164,7 +164,7 @@ export const TVValidateCodeRequestSchema = strictObject(() => ({
 }));
 
 export const TVValidateCodeResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   deviceInfo: nullish(map(anything())),
   expiresIn: integer(),
   tvId: text({ min: 1 }),

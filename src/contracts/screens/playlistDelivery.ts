@@ -1,6 +1,6 @@
 // The playlist that a screen is given to play.
 
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema } from '../answers';
 import { boolean, dateTime, integer, list, nullish, number, object, text } from '../json';
 
 export const TVPlaylistListDataSchema = object(() => ({
@@ -12,7 +12,7 @@ export const TVPlaylistListDataSchema = object(() => ({
 }));
 
 export const TVPlaylistListResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   data: TVPlaylistListDataSchema,
   media: nullish(list(TVPlaylistMediaItemSchema)),
   /** "tv_playlist" for a screen's playlist */

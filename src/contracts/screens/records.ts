@@ -18,8 +18,6 @@ import {
   text,
   withDefault,
 } from '../json';
-import { CurrentMediaInfoSchema } from '../operations/screens';
-import { StorageInfoSchemaSchema } from '../products/scaleClient';
 
 /** The saved playlist that the screen was last given. */
 export const AppliedPlaylistSchemaSchema = object(() => ({
@@ -36,6 +34,17 @@ export const AudioSettingsSchema = strictObject(() => ({
   volume: number(),
 }));
 
+export const CurrentMediaInfoSchema = object(() => ({
+  duration: nullish(number()),
+  id: nullish(text()),
+  isWaiting: nullish(boolean()),
+  name: nullish(text()),
+  position: nullish(number()),
+  thumbnail: nullish(text()),
+  type: nullish(text()),
+  url: nullish(text()),
+}));
+
 /** Devices and firmwares report different facts; those without a field here are kept too. */
 export const DeviceInfoModelSchema = openObject(() => ({
   app_version: nullish(text()),
@@ -49,6 +58,14 @@ export const DeviceInfoModelSchema = openObject(() => ({
   screen_resolution: nullish(text()),
   version: nullish(text()),
   width: nullish(integer()),
+}));
+
+/** In bytes. */
+export const StorageInfoSchemaSchema = object(() => ({
+  freeSpace: nullish(integer()),
+  totalSpace: nullish(integer()),
+  usedPercentage: nullish(number()),
+  usedSpace: nullish(integer()),
 }));
 
 /** The shop in which the screen stands. */

@@ -1,6 +1,6 @@
 // Commands that reach into a running screen.
 
-import { envelope } from '../envelope';
+import { ApiResponseBaseSchema } from '../answers';
 import {
   boolean,
   dateTime,
@@ -61,7 +61,7 @@ export const AudioControlCommandSchema = strictObject(() => ({
 }));
 
 export const AudioControlResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   settings: nullish(AudioSettingsSchema),
 }));
 
@@ -72,7 +72,7 @@ export const MediaControlCommandSchema = strictObject(() => ({
 }));
 
 export const MediaControlResponseSchema = object(() => ({
-  ...envelope(),
+  ...ApiResponseBaseSchema.fields(),
   action: nullish(text()),
   /** only for "goto" */
   index: nullish(integer()),
