@@ -5,6 +5,15 @@ import { withGradleProperties } from 'expo/config-plugins.js';
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'));
 
 /**
+ * A television takes only logic with the number of its package. Raise it with every change of what is native (a module,
+ * its settings), and only then: until the new package is there, the televisions in the shops stay as they are.
+ */
+const NATIVE_GENERATION = '1';
+
+/** 1.2.3 gives 10203: a television refuses a package whose number is not higher. */
+const versionCode = version.split('.').reduce((code, part) => code * 100 + Number(part), 0);
+
+/**
  * The build's settings come from the environment:
  * APP_VARIANT  "development" makes a build that talks to the development host
  * UPDATES_URL  where the television looks for new versions of its logic; without it, it keeps the one it was built with
@@ -28,6 +37,7 @@ export default {
   icon: './assets/icon.png',
   android: {
     package: 'com.quenvaris.tv',
+    versionCode,
     // Tokens lie in private files: they must not travel into a cloud backup.
     allowBackup: false,
   },
@@ -36,7 +46,7 @@ export default {
     ['@react-native-tvos/config-tv', { isTV: true, androidTVBanner: './assets/tv-banner.png' }],
     withRoomyStorage,
   ],
-  runtimeVersion: { policy: 'appVersion' },
+  runtimeVersion: NATIVE_GENERATION,
   updates: UPDATES_URL
     ? { url: UPDATES_URL, requestHeaders: { 'expo-channel-name': CHANNEL } }
     : { enabled: false },

@@ -13,7 +13,7 @@ function layerRule(layer) {
   if (higher.length > 0) {
     patterns.push({
       // Every layer may write to the log, but for the one that the log itself stands on.
-      regex: `/(${higher.join('|').replace('services', layer === 'platform' ? '$&' : 'services(?!/logging)')})/`,
+      regex: `[.][.]/(${higher.join('|').replace('services', layer === 'platform' ? '$&' : 'services(?!/logging)')})(/|$)`,
       message: 'Imports go down only.',
     });
   }

@@ -36,9 +36,10 @@ export function ensurePackages() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
 
   console.log('Installing packages...');
-  const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
+  // Without a network npm would try for minutes.
+  const quiet = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-maxtimeout=10000'];
   if (run('npm', ['ci', ...quiet]) !== 0 && run('npm', ['install', ...quiet]) !== 0) {
-    giveUp('The packages could not be installed: npm says why above.');
+    giveUp('The packages could not be installed: npm says why above. They need a network, this once.');
   }
   mkdirSync(path.dirname(stamp), { recursive: true });
   writeFileSync(stamp, lock);
@@ -62,7 +63,9 @@ function findProgram(names) {
 /** The browser for the journeys: `CHROMIUM`, or one on the PATH, or Debian's, installed when this is root. */
 export function ensureChromium() {
   const names = ['chromium', 'chromium-browser', 'google-chrome'];
-  const found = process.env.CHROMIUM ?? findProgram(names);
+  const { CHROMIUM } = process.env;
+  if (CHROMIUM && !existsSync(CHROMIUM)) giveUp(`CHROMIUM names no program: ${CHROMIUM}`);
+  const found = CHROMIUM || findProgram(names);
   if (found) return found;
   if (process.getuid?.() === 0 && findProgram(['apt-get'])) {
     console.log('Installing Chromium...');

@@ -50,7 +50,7 @@ function readArguments() {
 
 const options = readOptions();
 if (!existsSync(path.join(options.pageFolder, 'index.html'))) {
-  giveUp(`The player's page is missing in ${options.pageFolder}: 'npm start' builds it.`, 1);
+  giveUp(`There is no player's page in ${options.pageFolder}: 'npm start' builds one in dist/web.`, 1);
 }
 const simulator = await startSimulator(options).catch((error: unknown) => {
   const isTaken = error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
@@ -62,7 +62,7 @@ const simulator = await startSimulator(options).catch((error: unknown) => {
 
 console.log(`
   Player      ${simulator.address}
-  Dashboard   ${simulator.address}dashboard
+  Dashboard   ${simulator.address}dashboard   (takes the code that the player shows)
 
 The television's disk is ${options.folder}
 Stop with Ctrl-C.`);

@@ -109,7 +109,7 @@ describe.each([
     expect((await storage.keys()).sort()).toEqual([...keys, 'order'].sort());
     expect(await storage.get('../auth')).toBe('value of ../auth');
     expect(await storage.get('order')).toBe('2');
-    expect(await storage.get('.')).toBe('');
+    expect(await storage.get('.')).toBeNull();
     expect(await storage.get('missing')).toBeNull();
   });
 

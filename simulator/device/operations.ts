@@ -61,7 +61,7 @@ export function createOperations({ device, system, facts, usb, resolveHost }: Te
   boots.record(ANDROID_API_LEVEL);
 
   return {
-    'storage.get': taking([text], ([key]) => storage.get(key)),
+    'storage.get': taking([text], ([key]) => storage.get(key) || null),
     'storage.keys': taking([], () => storage.keys()),
     'storage.getMany': taking([v.array(text)], ([keys]) => storage.getMany(keys)),
     'storage.setMany': taking([v.array(v.strictTuple([text, text]))], ([entries]) =>

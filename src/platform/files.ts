@@ -23,7 +23,8 @@ export interface DownloadRequest {
   headers?: Readonly<Record<string, string>>;
   /**
    * The target is a partial file of the caller's: ask for the rest of it with a `Range` request. A 206 answer is
-   * appended, another 2xx replaces, and what has come stays in it when the transfer breaks.
+   * appended, another 2xx replaces, and what has come stays in it when the transfer breaks. Some devices then give
+   * every success as 200, without headers.
    */
   resume?: boolean;
   /** Give up when no byte has come for this long: DOWNLOAD_IDLE_TIMEOUT_MS unless told otherwise. */

@@ -12,7 +12,7 @@ export interface NetworkReading {
 export interface Network {
   /** May reject. */
   read(): Promise<NetworkReading>;
-  /** Calls back on every change; returns the way to stop. */
+  /** Calls back on every change, and on some devices with the present state first; returns the way to stop. */
   subscribe(listener: (reading: NetworkReading) => void): () => void;
 }
 

@@ -15,6 +15,7 @@ export interface VideoEvents {
   /** An error's message keeps the platform's own decoder names, such as "mediacodec". */
   status: { status: VideoStatus; error?: { message: string } };
   playing: { isPlaying: boolean };
+  /** `duration` as below. */
   sourceLoaded: { duration: number; videoTracks: readonly VideoTrack[] };
 }
 
@@ -23,7 +24,7 @@ export interface VideoEvents {
  * quickly the newest one wins.
  */
 export interface VideoPlayer {
-  /** Replacing by null frees the hardware decoder. */
+  /** Replacing by null frees the hardware decoder. A player that was told to play goes on with the new source. */
   replace(source: string | null): Promise<void>;
   play(): void;
   pause(): void;
@@ -34,6 +35,7 @@ export interface VideoPlayer {
   /** 0 to 1. */
   volume: number;
   muted: boolean;
+  /** In seconds; 0 while unknown. */
   readonly duration: number;
   readonly status: VideoStatus;
   readonly isPlaying: boolean;
@@ -67,6 +69,12 @@ export interface AudioPlayers {
 
 export interface Images {
   clearMemoryCache(): Promise<void>;
+}
+
+/** The pictures that are packed with the application. */
+export interface PackagedImages {
+  /** Makes one ready to be shown at once. */
+  load(name: 'icon' | 'adaptive-icon' | 'splash-icon' | 'favicon'): Promise<void>;
 }
 
 /** Still pictures out of local videos; missing on devices that can't make them. */

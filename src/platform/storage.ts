@@ -1,4 +1,7 @@
-/** Texts kept under a key, in the clear. Any call may reject; an absent key reads as null. */
+/**
+ * Texts kept under a key, in the clear. Any call may reject. An absent key reads as null, and so does an empty text.
+ * A television writes a text of more than 2 MB, but can't read it again.
+ */
 export interface KeyValueStore {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;

@@ -15,8 +15,9 @@ export interface HttpResponse {
 }
 
 /**
- * Sends a request and resolves when the answer's headers are there. Its error texts are an interface: one that was
- * aborted contains "aborted", one that the network lost contains "network request failed" (in any letter case).
+ * Sends a request and resolves when the answer's headers are there, on some devices all of it. A text as the body
+ * needs a `Content-Type`. Its error texts are an interface: one that was aborted contains "aborted", one that the
+ * network lost contains "network request failed" (in any letter case).
  */
 export type HttpTransport = (url: string, request?: HttpRequest) => Promise<HttpResponse>;
 

@@ -1,9 +1,12 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Window } from 'happy-dom';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 
-import { createHttpTransport } from './webTransport';
+import { androidHttp } from './android/http';
+import type { Socket } from './transport';
+import { createHttpTransport, openWebSocket } from './webTransport';
 
 let server: Server;
 let origin: string;
@@ -19,20 +22,44 @@ beforeAll(async () => {
 });
 afterAll(() => server.close().closeAllConnections());
 
-it('answers for every status, and says in its errors whether the network or the caller ended a request', async () => {
-  const send = createHttpTransport((address) => address.replace('https://api.example', origin));
-  const refused = await send('https://api.example/refuse');
-  expect([refused.ok, refused.status, refused.headers.get('retry-after')]).toEqual([false, 429, '7']);
-  expect(await refused.json()).toEqual({ a: 12 });
+describe.each([
+  ['browser', createHttpTransport((address) => address)],
+  ['television', androidHttp],
+])('HTTP of a %s', (_, send) => {
+  beforeEach(() => {
+    const { XMLHttpRequest } = new Window({ url: origin });
+    vi.stubGlobal('XMLHttpRequest', XMLHttpRequest);
+  });
 
-  const broken = await send('https://api.example/break');
-  await expect(broken.text()).rejects.toThrow('Network request failed');
-  await expect(send('http://127.0.0.1:1/')).rejects.toThrow('Network request failed');
+  it('answers for every status', async () => {
+    const refused = await send(`${origin}/refuse`);
+    expect([refused.ok, refused.status, refused.headers.get('retry-after')]).toEqual([false, 429, '7']);
+    expect(await refused.json()).toEqual({ a: 12 });
+  });
 
-  const abort = new AbortController();
-  const hanging = await send('https://api.example/hang', { signal: abort.signal });
-  const body = expect(hanging.text()).rejects.toThrow('aborted');
-  abort.abort();
-  await body;
-  await expect(send('https://api.example/', { signal: abort.signal })).rejects.toThrow('aborted');
+  it('says in its errors whether the network or the caller ended a request', async () => {
+    const read = async (path: string, signal?: AbortSignal) =>
+      (await send(origin + path, { ...(signal && { signal }) })).text();
+    await expect(read('/break')).rejects.toThrow('Network request failed');
+    await expect(send('http://127.0.0.1:1/')).rejects.toThrow('Network request failed');
+
+    const abort = new AbortController();
+    const hanging = expect(read('/hang', abort.signal)).rejects.toThrow('aborted');
+    setTimeout(() => abort.abort(), 50);
+    await hanging;
+    await expect(read('/', abort.signal)).rejects.toThrow('aborted');
+  });
+});
+
+it('closes a connection that opens although it was let go, as those of televisions do', () => {
+  const inner = { close: vi.fn(), onopen: (_event: unknown) => {} };
+  vi.stubGlobal('WebSocket', function open() {
+    return inner;
+  });
+  const socket: Socket = openWebSocket('wss://api.example/ws');
+  socket.onopen = vi.fn();
+  socket.close();
+  inner.onopen({});
+  expect(inner.close).toHaveBeenCalledTimes(2);
+  expect(socket.onopen).not.toHaveBeenCalled();
 });

@@ -3,10 +3,8 @@ import type { HttpTransport, Socket } from './transport';
 /** For the headers, and again for the body. */
 const LONGEST_WAIT_MS = 120_000;
 
-const asItIs = (address: string) => address;
-
-/** HTTP through `fetch`, which televisions and browsers both have; `reach` turns an address into the one to ask. */
-export function createHttpTransport(reach = asItIs): HttpTransport {
+/** HTTP through `fetch`; `reach` turns an address into the one to ask. */
+export function createHttpTransport(reach: (address: string) => string): HttpTransport {
   return async (url, { signal, ...request } = {}) => {
     const abort = new AbortController();
     if (signal?.aborted) abort.abort();
@@ -36,9 +34,10 @@ export function createHttpTransport(reach = asItIs): HttpTransport {
   };
 }
 
-/** A socket of the runtime's own `WebSocket`. */
+/** A socket of the runtime's own `WebSocket`, which televisions and browsers both have. */
 export function openWebSocket(url: string): Socket {
   const inner = new WebSocket(url);
+  let isLetGo = false;
   const socket: Socket = {
     get readyState() {
       return inner.readyState;
@@ -48,9 +47,16 @@ export function openWebSocket(url: string): Socket {
     onerror: null,
     onclose: null,
     send: (text) => inner.send(text),
-    close: () => inner.close(),
+    close() {
+      isLetGo = true;
+      inner.close();
+    },
   };
-  inner.onopen = (event) => socket.onopen?.(event);
+  inner.onopen = (event) => {
+    // Closed while it was connecting, a television's socket opens all the same and would stay open.
+    if (isLetGo) inner.close();
+    else socket.onopen?.(event);
+  };
   inner.onmessage = (event) => socket.onmessage?.(event);
   inner.onerror = (event) => socket.onerror?.(event);
   inner.onclose = (event) => socket.onclose?.(event);

@@ -24,7 +24,7 @@ function tell(text) {
   noticeTimer = setTimeout(() => (byId('notice').textContent = ''), NOTICE_MS);
 }
 
-async function order(name, details, failureText = 'A TV não está conectada.') {
+async function order(name, details, failureText = 'Nenhuma TV conectada recebeu o pedido.') {
   const response = await fetch('/dashboard/orders', {
     method: 'POST',
     body: JSON.stringify({ order: name, ...details }),

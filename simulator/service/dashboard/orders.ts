@@ -39,6 +39,7 @@ export type Order = v.InferOutput<typeof OrderSchema>;
 
 /** False when it reached nobody. */
 export function carryOut(standIn: StandIn, order: Order): boolean {
+  const isHeard = standIn.screens.all().some(({ tvId }) => standIn.connections(tvId).length > 0);
   switch (order.order) {
     case 'pair':
       return standIn.pair(order.code, order.name) !== null;
@@ -50,13 +51,13 @@ export function carryOut(standIn: StandIn, order: Order): boolean {
       return standIn.send(order.tvId, order.message);
     case 'close':
       standIn.close(order.code, order.reason);
-      return true;
+      return isHeard;
     case 'drop':
       standIn.drop();
-      return true;
+      return isHeard;
     case 'flood':
       standIn.flood(1000, 10);
-      return true;
+      return isHeard;
     case 'expire':
       standIn.screens.all().forEach((screen) => standIn.expireAccessToken(screen.tvId));
       return true;

@@ -10,6 +10,8 @@ export class AndroidVideoPlayer implements VideoPlayer {
   /** For the view that shows it. */
   readonly native;
   private readonly events = new NamedEvents<VideoEvents>();
+  /** Whether the newest source has been loaded. */
+  private isLoaded = false;
 
   constructor({ source, buffering, mixWithOthers = false }: Options) {
     this.native = createVideoPlayer(source ?? null);
@@ -23,18 +25,23 @@ export class AndroidVideoPlayer implements VideoPlayer {
         prioritizeTimeOverSizeThreshold: false,
       };
     }
-    this.native.addListener('playToEnd', () => this.tell('end', undefined));
+    this.native.addListener('playToEnd', () => {
+      // The platform also reaches the "end" of nothing: when a player is made, and when its source is taken away.
+      if (this.isLoaded) this.tell('end', undefined);
+    });
     this.native.addListener('playingChange', ({ isPlaying }) => this.tell('playing', { isPlaying }));
     this.native.addListener('statusChange', ({ status, error }) =>
       this.tell('status', { status, ...(error && { error }) }),
     );
-    this.native.addListener('sourceLoad', ({ duration, availableVideoTracks }) =>
-      this.tell('sourceLoaded', { duration, videoTracks: availableVideoTracks }),
-    );
+    this.native.addListener('sourceLoad', ({ duration, availableVideoTracks }) => {
+      this.isLoaded = true;
+      this.tell('sourceLoaded', { duration: knownDuration(duration), videoTracks: availableVideoTracks });
+    });
   }
 
   /** The platform carries replacements out in the order of the calls, so the newest wins. */
   replace(source: string | null): Promise<void> {
+    this.isLoaded = false;
     return answerOf('replace', this.native.replaceAsync(source));
   }
 
@@ -80,7 +87,7 @@ export class AndroidVideoPlayer implements VideoPlayer {
   }
 
   get duration(): number {
-    return this.native.duration;
+    return knownDuration(this.native.duration);
   }
 
   get status(): VideoStatus {
@@ -100,6 +107,9 @@ export class AndroidVideoPlayer implements VideoPlayer {
     queueMicrotask(() => this.events.emit(event, payload));
   }
 }
+
+/** The platform gives a huge negative number while it doesn't know. */
+const knownDuration = (seconds: number) => Math.max(0, seconds);
 
 export const androidVideoPlayers: VideoPlayers = {
   create: (options = {}) => new AndroidVideoPlayer(options),

@@ -68,6 +68,8 @@ function replaceFile({ url, to, headers = {} }: DownloadRequest, onProgress: Pro
       if (result.status >= 200 && result.status < 300) await FileSystem.moveAsync({ from: temporary, to });
       return { status: result.status, headers: lowerCaseNames(result.headers) };
     } finally {
+      // The platform keeps a transfer and its listener, even when it is over, until somebody pauses it.
+      await task.pauseAsync().catch(() => task.cancelAsync());
       await FileSystem.deleteAsync(temporary, { idempotent: true });
     }
   };

@@ -1,10 +1,11 @@
 import { Image } from 'expo-image';
 
 import type { Device } from '../index';
-import { createHttpTransport, openWebSocket } from '../webTransport';
+import { openWebSocket } from '../webTransport';
 import { androidVideoPlayers } from './AndroidVideoPlayer';
 import { answerOf } from './answerOf';
 import { androidFiles } from './files';
+import { androidHttp } from './http';
 import { androidKeyValueStore, androidSecureStore } from './stores';
 import {
   androidApplicationState,
@@ -24,7 +25,7 @@ export const androidDevice: Device = {
   files: androidFiles,
   digests: androidDigests,
   random: androidRandom,
-  http: createHttpTransport(),
+  http: androidHttp,
   openSocket: openWebSocket,
   network: androidNetwork,
   applicationState: androidApplicationState,

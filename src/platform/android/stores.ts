@@ -14,7 +14,10 @@ export const androidKeyValueStore: KeyValueStore = {
     const entries = await answerOf('multiGet', AsyncStorage.multiGet(keys));
     return new Map(entries.flatMap(([key, value]) => (value === null ? [] : [[key, value]])));
   },
-  setMany: (entries) => answerOf('multiSet', AsyncStorage.multiSet([...entries])),
+  async setMany(entries) {
+    // The platform takes an empty list for a mistake.
+    if (entries.size > 0) await answerOf('multiSet', AsyncStorage.multiSet([...entries]));
+  },
   removeMany: (keys) => answerOf('multiRemove', AsyncStorage.multiRemove(keys)),
 };
 

@@ -1,7 +1,7 @@
 import NetInfo, { NetInfoStateType, type NetInfoState } from '@react-native-community/netinfo';
 import * as Application from 'expo-application';
 import Constants from 'expo-constants';
-import { CryptoDigestAlgorithm, digestStringAsync, getRandomBytes } from 'expo-crypto';
+import { CryptoDigestAlgorithm, digestStringAsync, getRandomValues } from 'expo-crypto';
 import * as Hardware from 'expo-device';
 import { AppState, DeviceEventEmitter, Dimensions, NativeModules, Platform } from 'react-native';
 
@@ -38,7 +38,7 @@ export const androidDigests: Digests = {
   hex: (algorithm, text) => answerOf('digest', digestStringAsync(ALGORITHMS[algorithm], text)),
 };
 
-export const androidRandom: RandomSource = { bytes: getRandomBytes };
+export const androidRandom: RandomSource = { bytes: (count) => getRandomValues(new Uint8Array(count)) };
 
 export const androidNetwork: Network = {
   read: async () => toReading(await answerOf('network', NetInfo.fetch())),
@@ -99,9 +99,11 @@ export const androidServices: NativeServices = {
 function toReading({ type, isConnected, isInternetReachable, details }: NetInfoState): NetworkReading {
   const known: Partial<Record<string, unknown>> = { ...details };
   const { cellularGeneration, strength, ipAddress } = known;
+  // Until it has looked, the platform says "unknown" and not connected. Nobody should take that for a lost network.
+  const isUnknown = type === NetInfoStateType.unknown;
   return {
-    isConnected: isConnected ?? false,
-    isInternetReachable,
+    isConnected: isUnknown || (isConnected ?? false),
+    isInternetReachable: isUnknown ? null : isInternetReachable,
     type: NETWORKS[type] ?? 'other',
     ...(typeof cellularGeneration === 'string' && { cellularGeneration }),
     ...(typeof strength === 'number' && { strength }),

@@ -8,6 +8,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
   readonly element = document.createElement('video');
   status: VideoStatus = 'idle';
   isPlaying = false;
+  private shouldPlay = false;
   private readonly events = new NamedEvents<VideoEvents>();
 
   constructor(source: string | null = null) {
@@ -20,6 +21,8 @@ export class BrowserVideoPlayer implements VideoPlayer {
   async replace(source: string | null): Promise<void> {
     if (source !== null) {
       this.element.src = pageAddress(source);
+      // A new source pauses the element.
+      if (this.shouldPlay) this.play();
       return;
     }
     // Loading nothing frees the decoder.
@@ -28,6 +31,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
   }
 
   play(): void {
+    this.shouldPlay = true;
     this.element.play().catch((error: unknown) => {
       // Every other reason has an event of its own, or was asked for: a pause or a new source.
       const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
@@ -36,6 +40,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
   }
 
   pause(): void {
+    this.shouldPlay = false;
     this.element.pause();
   }
 

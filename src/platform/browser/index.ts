@@ -1,5 +1,5 @@
 import type { Device } from '../index';
-import { createHttpTransport } from '../webTransport';
+import { createHttpTransport, openWebSocket } from '../webTransport';
 import { pageAddress } from './addresses';
 import { browserVideoPlayers } from './BrowserVideoPlayer';
 import { DeviceChannel } from './DeviceChannel';
@@ -16,7 +16,6 @@ import {
 import type { DeviceFacts } from './protocol';
 import { remoteFiles } from './remoteFiles';
 import { remoteKeyValueStore, remoteSecureStore } from './remoteStores';
-import { openWebSocket } from '../webTransport';
 import { browserServices } from './services';
 
 export const browserDevice = createBrowserDevice(readFacts());

@@ -17,7 +17,7 @@ export class MemoryKeyValueStore extends Breakable<keyof KeyValueStore> implemen
   }
 
   get(key: string): Promise<string | null> {
-    return this.read('get', key, () => this.entries.get(key) ?? null);
+    return this.read('get', key, () => this.entries.get(key) || null);
   }
 
   set(key: string, value: string): Promise<void> {

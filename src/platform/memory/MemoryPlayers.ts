@@ -27,6 +27,7 @@ export class MemoryVideoPlayer implements VideoPlayer {
     this.position = 0;
     this.duration = 0;
     this.changeStatus(source === null ? 'idle' : 'loading');
+    if (source === null) this.changePlaying(false);
     queueMicrotask(() => {
       if (this.loadsAtOnce && this.source === source && this.status === 'loading') this.load();
     });
