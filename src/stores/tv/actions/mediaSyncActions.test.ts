@@ -35,6 +35,26 @@ test('a screen without a network goes on with its playlist', async () => {
   expect(tv.state.medias).toBe(medias);
 });
 
+test('a token that has died before its time, as a wrong clock makes it seem, is renewed', async () => {
+  await tv.pair();
+  await tv.pass(MINUTE);
+  const { tvId, token } = tv.state;
+  tv.server.expireAccessToken(tvId);
+  tv.server.drop();
+  await tv.pass(6 * MINUTE);
+  expect(tv.state.token).not.toBe(token);
+  expect(tv.server.connections(tvId).map(({ isAuthenticated }) => isAuthenticated)).toEqual([true]);
+});
+
+test('a screen that was removed while nobody could tell it shows a new code', async () => {
+  await tv.pair();
+  await tv.pass(MINUTE);
+  Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
+  await tv.pass(6 * MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: false, token: null, tvState: 'waiting_pairing' });
+  expect(tv.showsGoodCode).toBe(true);
+});
+
 test('a locked screen asks for no playlist, and an unlocked one keeps up with the server again', async () => {
   await tv.pair();
   await tv.pass(MINUTE);

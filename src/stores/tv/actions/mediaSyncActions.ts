@@ -4,6 +4,7 @@ import { getLogger } from '../../../services/logging/getLogger';
 import { runMediaRefresh } from '../../../services/media/mediaRefreshGate';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import type { GetTVStore, MediaSyncActions, SetTVStore, TVStoreState } from '../state';
+import { isRefusal, recoverAuthentication } from './playlistAuthRecovery';
 
 const log = getLogger('tv-store');
 
@@ -84,16 +85,13 @@ async function refreshPlaylist(set: SetTVStore, get: GetTVStore): Promise<void> 
       if (wasJustUpdated) set({ _isRecentOTAReload: false });
       return;
     } catch (error) {
+      const isLastAttempt = attempt >= attempts;
       log.warn(`MEDIA_REFRESH: Tentativa ${attempt}/${attempts} falhou`, { error: errorText(error) });
-      if (attempt >= attempts || isRefusal(error)) throw error;
+      if (isRefusal(error) && !(await recoverAuthentication(set, get, { error, isLastAttempt }))) return;
+      if (isLastAttempt) throw error;
     }
     await sleep(FIRST_RETRY_MS * 2 ** (attempt - 1));
   }
-}
-
-/** A token that was refused once will be refused again. */
-function isRefusal(error: unknown): boolean {
-  return /HTTP 40[13]|autenticação/.test(errorText(error));
 }
 
 /** Null for a screen without an account. */

@@ -49,7 +49,8 @@ test('a refused refresh ends the pairing, and the screen shows a new code', asyn
   const { tvId } = tv.state;
   Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
   for (let attempt = 0; attempt < 3; attempt++) {
-    await tv.state.refreshMediasNow('test', true).catch(() => undefined);
+    tv.state._mediaService?.setAuthToken(tv.state.token);
+    await tv.state._mediaService?.getMedias().catch(() => undefined);
   }
   await tv.pass(10_000);
   expect(tv.state).toMatchObject({ authenticated: false, token: null, tvState: 'waiting_pairing', tvId });

@@ -17,9 +17,10 @@ afterEach(() => {
 });
 
 async function hear(data: object): Promise<void> {
+  // Made-up tokens, which are none to the stand-in, are good enough here.
+  tv.device.server.answer(/\/api\/media$/, () => ({ body: [] }));
   tv.state._handleWebSocketMessage({ type: 'tv_code_authenticate', data });
-  // The server refuses made-up tokens, and more refusals within a minute would end the pairing.
-  await tv.pass(MINUTE + 1);
+  await tv.pass(MINUTE);
 }
 
 const tokens = (owner: string) => ({ success: true, accessToken: `${owner}.access.token`, userId: owner });
