@@ -54,3 +54,22 @@ test('the code that the server pushes is the one that stays on the screen', asyn
   expect(tv.state).toMatchObject({ pairingCode: pushed, pairingCodeMetadata: { code: pushed } });
   expect(tv.showsGoodCode).toBe(true);
 });
+
+test.each(['pairing_failed', 'pairing_expired', 'pairing_cancelled'])(
+  'a paired screen that hears "%s" late plays on, unless the server refuses its login',
+  async (type) => {
+    await tv.start();
+    await tv.pair();
+    await tv.pass(60_000);
+    const { tvId } = tv.state;
+    tv.server.send(tvId, { type, data: { pairingId: 'an earlier one' } });
+    await tv.pass(90_000);
+    expect(tv.state).toMatchObject({ authenticated: true, tvState: 'paired', error: null });
+
+    Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
+    tv.server.send(tvId, { type, data: { pairingId: 'this one' } });
+    await tv.pass(120_000);
+    expect(tv.state).toMatchObject({ authenticated: false, token: null });
+    expect(tv.showsGoodCode).toBe(true);
+  },
+);

@@ -19,7 +19,7 @@ const log = getLogger('tv-store');
 
 const POST_OTA_RELOAD_KEY = '@quenvaris:post_ota_reload';
 const SUPPRESSION_WINDOW_MS = 30_000;
-const CODE_CHECK_MS = 60_000;
+const PAIRING_CHECK_MS = 60_000;
 
 export interface OpenConnection {
   set: SetTVStore;
@@ -49,7 +49,7 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
   get().startMediaSyncScheduler();
   flushAuthedQueues('boot.pending_session_events');
   reportDownloads(get);
-  void keepACode(connection);
+  void watchPairing(connection);
   const { authenticated, tvState, token } = get();
   log.debug('onConnectionOpen completo', { authenticated, tvState, hadToken: Boolean(token) });
 }
@@ -139,20 +139,25 @@ function showFirstCode({ set, get, startPairingMetadataTicker }: OpenConnection,
   ensureLayer2PollingActive(get().tvId, set, get, 'boot.initial_code');
 }
 
-/**
- * Every request for a code can fail, and after a few of them nobody asks again while the connection holds: an
- * unpaired screen would wait for ever.
- */
-async function keepACode(connection: OpenConnection): Promise<void> {
+/** A screen that is neither paired nor shows a code would stay so for as long as its connection holds. */
+async function watchPairing(connection: OpenConnection): Promise<void> {
   const { set, get, wsService, isCurrent } = connection;
   for (;;) {
-    await sleep(CODE_CHECK_MS);
+    await sleep(PAIRING_CHECK_MS);
     if (!isCurrent()) return;
-    const { authenticated, token, userId, tvState } = get();
+    const { authenticated, removalInProgress, token, userId, tvState } = get();
+    if (authenticated || removalInProgress) continue;
+    if (token && userId) {
+      // A word about an earlier attempt has put a login in doubt. Whether it is still good, its next use will show.
+      set({ authenticated: true, tvState: 'paired', error: null });
+      get().startMediaSyncScheduler();
+      continue;
+    }
     const showsCode = tvState === 'waiting_pairing' && wsService.getCurrentPairingCode() !== null;
-    if (authenticated || token || userId || showsCode || wsService.isGeneratingPairingCode()) continue;
+    if (token || userId || showsCode || wsService.isGeneratingPairingCode()) continue;
     // A playlist that was applied after the pairing had ended: the screen would count as paired.
     if (tvState === 'playing' || tvState === 'paired') set({ tvState: 'connecting' });
+    // Every request for a code can fail, and after a few of them nobody asks again.
     await authenticateOrPair(connection);
   }
 }
