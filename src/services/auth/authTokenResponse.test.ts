@@ -37,6 +37,11 @@ test.each<[string, unknown, unknown]>([
     { accessToken: 'a', expiresIn: 3600, expiresAt: IN_AN_HOUR },
   ],
   [
+    'goes by the lifetime when the clock is a year ahead',
+    { accessToken: 'a', expiresAt: '2025-01-01T01:00:00.000Z', expiresIn: 3600 },
+    { accessToken: 'a', expiresIn: 3600, expiresAt: IN_AN_HOUR },
+  ],
+  [
     'ignores an expiry that is a number',
     { accessToken: 'a', expiresAt: 1, expiresIn: 3600 },
     { accessToken: 'a', expiresIn: 3600, expiresAt: IN_AN_HOUR },

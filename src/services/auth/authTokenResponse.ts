@@ -28,12 +28,15 @@ export function parseAuthTokenResponse(
     asText(readWireField(response, camelCase, snakeCase));
   const lifetime = readWireField(response, 'expiresIn', 'expires_in');
   const expiresIn = typeof lifetime === 'number' ? lifetime : undefined;
-  const expiresAt = read('expiresAt', 'expires_at');
+  const given = read('expiresAt', 'expires_at');
+  const derived = expiryAfter(expiresIn, now());
+  // What was issued just now can't have expired: the clock is wrong, and the token's life is told by the same clock.
+  const isUsable = given?.trim() && !(derived && Date.parse(given) <= now());
   return {
     accessToken,
     ...withoutAbsent({
       refreshToken: read('refreshToken', 'refresh_token'),
-      expiresAt: expiresAt?.trim() ? expiresAt : expiryAfter(expiresIn, now()),
+      expiresAt: isUsable ? given : derived,
       refreshExpiresAt: read('refreshExpiresAt', 'refresh_expires_at'),
       expiresIn,
       tokenType: read('tokenType', 'token_type')?.toLowerCase(),

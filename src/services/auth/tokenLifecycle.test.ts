@@ -100,11 +100,6 @@ test.each<[string, AuthRecord | null, object]>([
   ],
   ['no login', null, { kind: 'expired', reason: 'no_persisted_auth' }],
   ['no refresh token', without('refreshToken'), { kind: 'failed', reason: 'no_refresh_token' }],
-  [
-    'an expired refresh token',
-    { ...LOGIN, refreshExpiresAt: fromNow(-31_000) },
-    { kind: 'expired', reason: 'access_and_refresh_expired' },
-  ],
 ])('asks for nothing with %s', async (_, record, expected) => {
   if (record) await persistence.saveAuthData(record);
   expect(await lifecycle.ensureValidToken()).toEqual(expected);
@@ -127,6 +122,17 @@ test.each<[string, ServerAnswer, object]>([
   await persistence.saveAuthData(LOGIN);
   expect(await lifecycle.ensureValidToken()).toEqual(expected);
   expect(await persistence.getAuthData()).toEqual(LOGIN);
+});
+
+test('lets the server say whether a refresh token has expired, as the clock may be wrong', async () => {
+  await persistence.saveAuthData({ ...LOGIN, refreshExpiresAt: fromNow(-31_000) });
+  device.server.answer(REFRESH_URL, { status: 401 });
+  expect(await lifecycle.ensureValidToken()).toEqual({
+    kind: 'expired',
+    reason: 'access_and_refresh_expired',
+  });
+  device.server.answer(REFRESH_URL, { body: ANSWER });
+  expect(await lifecycle.ensureValidToken()).toMatchObject({ kind: 'refreshed' });
 });
 
 test('gives up a server that never answers, and can try again', async () => {

@@ -104,10 +104,9 @@ export class TokenLifecycle {
     const { refreshToken, expiresAt, refreshExpiresAt } = record;
     if (!force && !isPastWithSkew(expiresAt)) return { kind: 'ok', expiresAt };
     if (!refreshToken) return { kind: 'failed', reason: 'no_refresh_token' };
-    if (refreshExpiresAt && isPastWithSkew(refreshExpiresAt)) {
-      log.info('token-lifecycle.refresh_token_also_expired');
-      return { kind: 'expired', reason: 'access_and_refresh_expired' };
-    }
+    // By a clock that has jumped ahead every login is long dead, so the server has the last word.
+    const looksExpired = Boolean(refreshExpiresAt) && isPastWithSkew(refreshExpiresAt);
+    if (looksExpired) log.info('token-lifecycle.refresh_token_also_expired');
     const tvId = (await this.identity.peek()) || record.tvId;
     if (!tvId) return { kind: 'failed', reason: 'no_tv_id' };
 
@@ -120,9 +119,10 @@ export class TokenLifecycle {
     log.warn('token-lifecycle.refresh.failed', { reason: kind, status: httpStatus });
     if (kind !== 'rejected') return { kind: 'failed', reason: kind, ...withoutAbsent({ httpStatus }) };
     // The refusal of a login that was replaced meanwhile must not cost the screen the new one.
-    return holdsRefreshToken(await this.persistence.readAuthData(), refreshToken)
-      ? { kind: 'rejected', httpStatus, reason: 'refresh_token_invalid' }
-      : NETWORK_FAILURE;
+    if (!holdsRefreshToken(await this.persistence.readAuthData(), refreshToken)) return NETWORK_FAILURE;
+    return looksExpired
+      ? { kind: 'expired', reason: 'access_and_refresh_expired' }
+      : { kind: 'rejected', httpStatus, reason: 'refresh_token_invalid' };
   }
 
   /** Puts a renewed login in the place of the one that it renews, unless that is gone, and to use. */

@@ -38,7 +38,10 @@ export class Television {
     this.switchOff();
     this.server.drop();
     await this.pass(0);
+    const now = Date.now();
+    // Which also sets the clock back to where the test began.
     vi.clearAllTimers();
+    vi.setSystemTime(now);
     const { isReachable } = this.device.server;
     this.device = this.device.restart();
     this.device.server.isReachable = isReachable;
