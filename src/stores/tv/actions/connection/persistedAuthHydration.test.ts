@@ -30,11 +30,29 @@ test('without a network, a paired screen starts with its login and its last play
   expect(tv.state.medias.map(({ id }) => id)).toEqual(medias.map(({ id }) => id));
 });
 
-test('a screen that has lost its login is known to the server by its device, and keeps what it gets', async () => {
-  const { tvId } = tv.state;
+/** But for the mark by which the server knows it again. */
+function loseMemory(): void {
   const mark = tv.device.storage.entries.get('@quenvaris:device_bind') ?? '';
   tv.device = createMemoryDevice();
   tv.device.storage.entries.set('@quenvaris:device_bind', mark);
+}
+
+test('a screen that is connected before the server knows it again gets its playlist', async () => {
+  loseMemory();
+  tv.server.conditions.delayMs = 20_000;
+  await tv.restart();
+  tv.server.recover();
+  // Whoever looks at another application and comes back makes the screen connect.
+  tv.device.applicationState.change('background');
+  tv.device.applicationState.change('active');
+  await tv.pass(20_000);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true });
+  expect(tv.state.medias).toHaveLength(5);
+});
+
+test('a screen that has lost its login is known to the server by its device, and keeps what it gets', async () => {
+  const { tvId } = tv.state;
+  loseMemory();
   await tv.restart();
   expect(tv.state).toMatchObject({ connected: true, authenticated: true, tvId });
 

@@ -60,7 +60,7 @@ async function hydrateFromStorage({ set, get }: Store, hydration: Hydration): Pr
 }
 
 /** A screen that lost its storage: the server may know the device. */
-async function recoverByDevice({ set }: Store, { mediaService }: Hydration): Promise<void> {
+async function recoverByDevice({ set, get }: Store, { mediaService }: Hydration): Promise<void> {
   log.debug('Nenhum auth persistido válido encontrado na inicialização');
   const pairing = await guarded(log.warn, 'Tentativa de recovery por device falhou (não crítico)', () =>
     tvIdentityManager.tryRecoverFromServer(),
@@ -75,6 +75,8 @@ async function recoverByDevice({ set }: Store, { mediaService }: Hydration): Pro
     mediaService.setAuthToken(accessToken);
     httpService.setAuthToken(accessToken);
   });
+  // The socket may have opened meanwhile, and found nobody to fetch a playlist for.
+  if (get().connected) get().startMediaSyncScheduler();
 }
 
 async function persistRecovered(pairing: RecoveredPairing): Promise<void> {
