@@ -42,6 +42,7 @@ export class Conversation {
   /** The pairing that the screen has shown a token of. */
   private provenPairing: Pairing | null = null;
   private isOpen = true;
+  private readonly underWay: Message[] = [];
   private readonly heartbeat = setInterval(() => this.send({ type: 'heartbeat_request' }), HEARTBEAT_MS);
   private flooding: ReturnType<typeof setInterval> | undefined;
 
@@ -55,9 +56,10 @@ export class Conversation {
   }
 
   send(message: Message): void {
+    this.underWay.push(message);
     const { delayMs } = this.host.conditions;
-    if (delayMs > 0) setTimeout(() => this.deliver(message), delayMs);
-    else this.deliver(message);
+    if (delayMs > 0) setTimeout(() => this.deliverUpTo(message), delayMs);
+    else this.deliverUpTo(message);
   }
 
   receive(text: string): void {
@@ -110,6 +112,12 @@ export class Conversation {
     clearInterval(this.heartbeat);
     clearInterval(this.flooding);
     this.host.ended(this);
+  }
+
+  /** No message overtakes another on the same connection, even when the delay has ended meanwhile. */
+  private deliverUpTo(message: Message): void {
+    const due = this.underWay.splice(0, this.underWay.indexOf(message) + 1);
+    due.forEach((each) => this.deliver(each));
   }
 
   private deliver(message: Message): void {

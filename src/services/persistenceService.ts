@@ -64,7 +64,12 @@ export class PersistenceService {
 
   /** Rejects when the record isn't valid, or when no place took it. */
   saveAuthData(record: AuthRecord): Promise<void> {
-    return this.change(() => this.auth.save(record));
+    return this.change(async () => {
+      if (!(await this.belongsTo(record.userId))) {
+        await guarded(log.warn, 'Falha ao remover dados da conta anterior', () => this.removeState());
+      }
+      await this.auth.save(record);
+    });
   }
 
   async getAuthToken(): Promise<string | null> {
@@ -175,21 +180,7 @@ export class PersistenceService {
 
   /** The login and the playlist. */
   clearCompleteState(): Promise<void> {
-    return this.change(async () => {
-      log.info('Removendo estado completo');
-      try {
-        await this.removeBackups('Removidos backups do estado completo', 'Erro ao remover backups', [
-          'TV_DATA',
-          'TV_AUTH_TOKEN',
-          'TV_COMPLETE_STATE',
-        ]);
-        await allDone([this.auth.remove(), this.completeState.remove()]);
-        log.info('Estado completo removido com sucesso');
-      } catch (error) {
-        log.error('Erro ao remover estado completo', { error: errorText(error) });
-        throw error;
-      }
-    });
+    return this.change(() => this.removeState());
   }
 
   async hasValidCompleteState(): Promise<boolean> {
@@ -228,6 +219,29 @@ export class PersistenceService {
 
   getChecksumCompatibilityInfo(): Promise<ChecksumCompatibilityInfo> {
     return getChecksumCompatibilityInfo(this.places.storage, this.backups);
+  }
+
+  /** False also when nothing is known to be stored: a removal that failed may have left backups. */
+  private async belongsTo(userId: string): Promise<boolean> {
+    const stored = [recordOf(await this.auth.read()), await this.completeState.read()];
+    const owners = stored.flatMap((login) => login?.userId ?? []);
+    return owners.length > 0 && owners.every((owner) => owner === userId);
+  }
+
+  private async removeState(): Promise<void> {
+    log.info('Removendo estado completo');
+    try {
+      await this.removeBackups('Removidos backups do estado completo', 'Erro ao remover backups', [
+        'TV_DATA',
+        'TV_AUTH_TOKEN',
+        'TV_COMPLETE_STATE',
+      ]);
+      await allDone([this.auth.remove(), this.completeState.remove()]);
+      log.info('Estado completo removido com sucesso');
+    } catch (error) {
+      log.error('Erro ao remover estado completo', { error: errorText(error) });
+      throw error;
+    }
   }
 
   /** Whoever asks for the login from now on must see this change. */

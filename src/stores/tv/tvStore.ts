@@ -44,7 +44,6 @@ tokenLifecycle.onRefreshed(({ token, expiresAt, userId }) => {
   // It has left its account meanwhile.
   if (!state.authenticated && !state.token) return;
   useTVStore.setState({
-    authenticated: true,
     token,
     expiresAt,
     userId: userId || state.userId,

@@ -176,7 +176,10 @@ export class HeartbeatManager {
 
     // A server that has never spoken isn't taken for one that has fallen silent.
     if (this.lastServerHeartbeatAt === 0) return;
-    const silenceMs = Date.now() - this.lastServerHeartbeatAt;
+    const now = Date.now();
+    // After the clock was set back, a silence would not count until it has caught up.
+    if (this.lastServerHeartbeatAt > now) this.markServerActivity(now);
+    const silenceMs = now - this.lastServerHeartbeatAt;
     if (silenceMs <= SERVER_SILENCE_LIMIT_MS) return;
     log.warn('Watchdog: conexão estagnada sem heartbeat do servidor, forçando reconexão', {
       silenceMs,

@@ -145,7 +145,7 @@ async function watchPairing(connection: OpenConnection): Promise<void> {
   for (;;) {
     await sleep(PAIRING_CHECK_MS);
     if (!isCurrent()) return;
-    const { authenticated, removalInProgress, token, userId, tvState } = get();
+    const { authenticated, removalInProgress, token, userId, tvState, codeGenerationError } = get();
     if (authenticated || removalInProgress) continue;
     if (token && userId) {
       // A word about an earlier attempt has put a login in doubt. Whether it is still good, its next use will show.
@@ -153,11 +153,13 @@ async function watchPairing(connection: OpenConnection): Promise<void> {
       get().startMediaSyncScheduler();
       continue;
     }
-    const showsCode = tvState === 'waiting_pairing' && wsService.getCurrentPairingCode() !== null;
+    // An error stands in place of the code until a new attempt.
+    const showsCode =
+      tvState === 'waiting_pairing' && !codeGenerationError && wsService.getCurrentPairingCode() !== null;
     if (token || userId || showsCode || wsService.isGeneratingPairingCode()) continue;
     // A playlist that was applied after the pairing had ended: the screen would count as paired.
     if (tvState === 'playing' || tvState === 'paired') set({ tvState: 'connecting' });
-    // Every request for a code can fail, and after a few of them nobody asks again.
-    await authenticateOrPair(connection);
+    // Every request for a code can fail, and nobody may be there to press the button that tries again.
+    await get().generateNewCode();
   }
 }

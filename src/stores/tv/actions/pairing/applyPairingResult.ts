@@ -50,6 +50,12 @@ export async function applyPairingResult(
   source: PairingSource,
 ): Promise<void> {
   const tag = `[${source}]`;
+  const { removalInProgress, authenticated } = get();
+  if (removalInProgress && authenticated) {
+    // They are of the account that the screen is leaving, and would outlive the reset on the disk.
+    log.warn(`Pareamento ignorado: remoção em progresso ${tag}`);
+    return;
+  }
   const named = result.tvId.trim() ? result.tvId : ((await tvIdentityManager.peek()) ?? '');
   if (!named.trim()) {
     log.error(`Pareamento REJEITADO: tvId vazio (result + local) ${tag} — evita TV órfã`);
