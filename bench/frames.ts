@@ -1,6 +1,6 @@
 import { createMemoryDevice } from '../src/platform/memory';
-import { collectDeviceInfoForBackend } from '../src/services/device/deviceInfo';
 import { BatchQueueService } from '../src/services/queue/batchQueueService';
+import { screen } from '../src/services/screen';
 import { WebSocketService } from '../src/services/websocket/WebSocketService';
 import { medianMs, type Figure } from './Figure';
 
@@ -32,10 +32,12 @@ export async function figures(): Promise<Figure[]> {
   const service = new WebSocketService(
     'wss://bench/ws',
     { shouldConnectToBackend: () => true, getAppMode: () => 'account' },
-    { openSocket: sockets.open, batchQueue: new BatchQueueService(storage) },
+    {
+      openSocket: sockets.open,
+      batchQueue: new BatchQueueService(storage),
+      screen: { ...screen, tvId: 'tv-1', token: 'jwt' },
+    },
   );
-  const auth = { tvId: 'tv-1', token: 'jwt', deviceInfo: collectDeviceInfoForBackend() };
-  service.onAuthInfoRequested(() => auth);
   let accepted = 0;
   service.onMessageReceived(() => (accepted += 1));
   service.connect();

@@ -1,4 +1,4 @@
-import type { ApplicationState } from './application';
+import type { ApplicationState, GlobalErrors, KeepAwake, Splash } from './application';
 import type { Digests, RandomSource } from './crypto';
 import { current } from './current';
 import type { Files } from './files';
@@ -36,6 +36,9 @@ export interface Device {
   readonly openSocket: SocketOpener;
   readonly network: Network;
   readonly applicationState: ApplicationState;
+  readonly globalErrors: GlobalErrors;
+  readonly splash: Splash;
+  readonly keepAwake: KeepAwake;
   readonly updater: Updater;
   readonly build: BuildFacts;
   readonly hardware: HardwareFacts;

@@ -1,3 +1,4 @@
+import { basename } from '../lib/paths';
 import { getLogger } from './logging/getLogger';
 import type { Media } from './media/Media';
 import type {
@@ -6,55 +7,200 @@ import type {
   DownloadFailedEvent,
   DownloadStartedEvent,
 } from './mediaCache/downloadEvents';
+import { LayoutPictures } from './mediaCache/LayoutPictures';
+import { PlaylistDownloads } from './mediaCache/playlist/PlaylistDownloads';
+import { makeRooms, type DiskUpkeepRoom, type MediaRemovalRoom, type PlaylistRoom } from './mediaCache/rooms';
+import { UnplayableFiles } from './mediaCache/UnplayableFiles';
+import { DiskUpkeep } from './mediaCache/upkeep/DiskUpkeep';
+import { MediaRemoval } from './mediaCache/upkeep/MediaRemoval';
 
 export type * from './mediaCache/downloadEvents';
 
 const log = getLogger('media-cache');
 
-/** The media files on the device. This player downloads none yet, so it answers as an empty cache does. */
+/**
+ * One verified file per media on the device, so that the screen plays without a network. This is the door for the rest
+ * of the player; what it does lies in the rooms of `mediaCache/`.
+ */
 export class MediaCacheService {
-  private downloadsEnabled = true;
+  private readonly layoutPictures: LayoutPictures;
+  private readonly unplayableFiles: UnplayableFiles;
+  private readonly playlist: PlaylistRoom;
+  private readonly upkeep: DiskUpkeepRoom;
+  private readonly removal: MediaRemovalRoom;
 
-  setDownloadsEnabled(enabled: boolean): void {
-    if (enabled === this.downloadsEnabled) return;
-    this.downloadsEnabled = enabled;
-    log.info(enabled ? 'Downloads reabilitados' : 'Downloads desabilitados');
+  constructor(private readonly rooms = makeRooms()) {
+    this.layoutPictures = new LayoutPictures(rooms);
+    this.unplayableFiles = new UnplayableFiles(rooms);
+    this.playlist = new PlaylistDownloads(rooms);
+    this.upkeep = new DiskUpkeep(rooms);
+    this.removal = new MediaRemoval(rooms, this.playlist);
+    this.retryWhenConnected();
+    void this.upkeep.initializeCache();
   }
 
-  getDownloadsEnabled(): boolean {
-    return this.downloadsEnabled;
-  }
+  // The playlist
 
-  async clearAll(): Promise<void> {}
-
-  /** In bytes. */
-  async getCacheSize(): Promise<number> {
-    return 0;
+  /** See `PlaylistRoom`. */
+  ensureAllDownloaded(
+    medias: readonly Media[],
+    onProgress?: (medias: Media[]) => void,
+    currentIndex?: number,
+  ): Promise<Media[]> {
+    return this.playlist.ensureAllDownloaded(medias, onProgress, currentIndex);
   }
 
   /** The playlist as it was last stored with its files. */
   async getCachedMediaList(): Promise<Media[]> {
-    return [];
+    return (await this.rooms.storedList.read()) ?? [];
+  }
+
+  saveCachedMediaList(medias: readonly Media[]): Promise<void> {
+    return this.rooms.storedList.save(medias);
+  }
+
+  // One media
+
+  /** See `Downloader`. */
+  downloadMedia(media: Media, options?: { isForced?: boolean }): Promise<Media> {
+    return this.rooms.downloader.downloadMedia(media, options);
+  }
+
+  isDownloadInProgress(mediaId: string): boolean {
+    return this.rooms.running.isRunning(mediaId);
+  }
+
+  isMediaReady({ id, isDownloaded, localPath }: Pick<Media, 'id' | 'isDownloaded' | 'localPath'>): boolean {
+    return isDownloaded === true && Boolean(localPath) && !this.isDownloadInProgress(id);
+  }
+
+  /** Also looks at the disk. */
+  async isMediaReadyAsync(media: Pick<Media, 'id' | 'isDownloaded' | 'localPath'>): Promise<boolean> {
+    return this.isMediaReady(media) && this.rooms.directory.holds(media.localPath ?? '');
+  }
+
+  getLocalPathForUrl(url: string): Promise<string | null> {
+    return this.rooms.cachedFiles.findByUrl(url);
+  }
+
+  /** For players: the file is gone, or it couldn't be opened. Gives the media as it is afterwards; never rejects. */
+  reportUnplayableFile(media: Media): Promise<Media> {
+    return this.unplayableFiles.report(media);
+  }
+
+  /** The file isn't deleted while it is on the screen. */
+  markFileInUse(path: string): void {
+    if (!path) return;
+    this.rooms.filesInUse.add(path);
+    log.debug('Arquivo marcado como em uso', { file: basename(path) });
+  }
+
+  unmarkFileInUse(path: string): void {
+    if (!path) return;
+    this.rooms.filesInUse.delete(path);
+    log.debug('Arquivo desmarcado de uso', { file: basename(path) });
+  }
+
+  /** See `MediaRemovalRoom`. */
+  invalidateMediaCache(mediaId: string, newUrl?: string): Promise<boolean> {
+    return this.removal.invalidateMediaCache(mediaId, newUrl);
+  }
+
+  // Layouts
+
+  /** Null when the picture has to come from its URL. */
+  ensureImageCached(url: string): Promise<string | null> {
+    return this.layoutPictures.ensureImageCached(url);
+  }
+
+  prefetchImages(urls: readonly string[]): Promise<number> {
+    return this.layoutPictures.prefetchImages(urls);
+  }
+
+  // The cache as a whole
+
+  setDownloadsEnabled(enabled: boolean): void {
+    const { session } = this.rooms;
+    if (enabled === session.downloadsEnabled) return;
+    session.downloadsEnabled = enabled;
+    log.info(enabled ? 'Downloads reabilitados' : 'Downloads desabilitados');
+  }
+
+  getDownloadsEnabled(): boolean {
+    return this.rooms.session.downloadsEnabled;
+  }
+
+  getCacheDirectory(): string {
+    return this.rooms.directory.path;
+  }
+
+  /** In bytes. */
+  getCacheSize(): Promise<number> {
+    return this.rooms.directory.totalSize();
   }
 
   async getDownloadedMediaStatusList(): Promise<DownloadedMediaStatus[]> {
-    return [];
+    const stored = await this.getCachedMediaList();
+    const statuses = await Promise.all(stored.map((media) => this.statusOf(media)));
+    const found = statuses.filter((status) => status !== null);
+    log.info('getDownloadedMediaStatusList: lista preparada', { stored: stored.length, found: found.length });
+    return found;
   }
 
   /** Corrects what an item says about its file. */
-  async reconcileMediaState(media: Media): Promise<Media> {
-    if (!media.isDownloaded) return media;
-    const { localPath: _path, downloadedAt: _time, fileSize: _size, ...rest } = media;
-    return { ...rest, isDownloaded: false, downloadInProgress: false };
+  reconcileMediaState(media: Media): Promise<Media> {
+    return this.upkeep.reconcileMediaState(media);
+  }
+
+  reconcileAllMediasOnDisk(signal?: AbortSignal) {
+    return this.upkeep.reconcileAllMediasOnDisk(signal);
+  }
+
+  /** Leaves nothing behind for the next owner of the screen. */
+  clearAll(): Promise<void> {
+    return this.removal.clearAll();
+  }
+
+  /** Before a reload of the player's logic. */
+  shutdown(): void {
+    this.removal.shutdown();
   }
 
   // Each of these takes the one listener to an event of a download.
 
-  setDownloadStartedCallback(_callback: (event: DownloadStartedEvent) => void): void {}
+  setDownloadStartedCallback(callback: (event: DownloadStartedEvent) => void): void {
+    this.rooms.events.started = callback;
+  }
 
-  setDownloadCompletedCallback(_callback: (event: DownloadCompletedEvent) => void): void {}
+  setDownloadCompletedCallback(callback: (event: DownloadCompletedEvent) => void): void {
+    this.rooms.events.completed = callback;
+  }
 
-  setDownloadFailedCallback(_callback: (event: DownloadFailedEvent) => void): void {}
+  setDownloadFailedCallback(callback: (event: DownloadFailedEvent) => void): void {
+    this.rooms.events.failed = callback;
+  }
+
+  private async statusOf(media: Media): Promise<DownloadedMediaStatus | null> {
+    const { id, isDownloaded, localPath, fileSize, downloadedAt } = media;
+    if (!isDownloaded || !localPath) return null;
+    const size = await this.rooms.directory.sizeOf(localPath).catch(() => 0);
+    if (size === 0) return null;
+    return {
+      media_id: id,
+      status: 'downloaded',
+      file_size: fileSize || size,
+      ...(downloadedAt && { downloaded_at: downloadedAt }),
+    };
+  }
+
+  /** What failed on a bad line needn't wait for the end of its pause. */
+  private retryWhenConnected(): void {
+    let wasConnected = true;
+    this.rooms.device.network.subscribe(({ isConnected }) => {
+      if (isConnected && !wasConnected) this.rooms.retryTracker.connectionReturned();
+      wasConnected = isConnected;
+    });
+  }
 }
 
 export const mediaCacheService = new MediaCacheService();

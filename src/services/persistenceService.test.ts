@@ -163,6 +163,16 @@ describe('the login', () => {
     },
   );
 
+  it('that was renewed while the clock was behind wins over an older copy', async () => {
+    await service.saveAuthData(LOGIN);
+    await settled();
+    vi.setSystemTime(NOW - 400 * DAY);
+    device.files.fail('writeText');
+    await service.saveAuthData({ ...LOGIN, token: 'access-token-2' });
+    await restart();
+    expect((await service.getAuthData())?.token).toBe('access-token-2');
+  });
+
   it('can be changed without writing back what was removed meanwhile', async () => {
     await service.saveAuthData(LOGIN);
     const renewed = { ...LOGIN, token: 'access-token-2' };
@@ -289,6 +299,17 @@ describe('key backups', () => {
     expect(backupKeys()).toEqual([]);
   });
 
+  it('made while the clock was ahead go like any other', async () => {
+    for (let i = 1; i <= 8; i += 1) {
+      vi.setSystemTime(i < 4 ? NOW + 4000 * DAY : NOW);
+      await service.saveAuthData({ ...LOGIN, token: `access-token-${i}` });
+    }
+    const tokens = backupKeys().map(
+      (key) => /access-token-\d/.exec(device.storage.entries.get(key) ?? '')?.[0],
+    );
+    expect(tokens).toEqual(['access-token-5', 'access-token-6', 'access-token-7']);
+  });
+
   it('are counted by the diagnosis, beside what is wrong with the records', async () => {
     await service.saveAuthData(LOGIN);
     expect(await service.createManualBackup()).toEqual(['TV_DATA_MANUAL']);
@@ -394,16 +415,50 @@ describe('the complete state', () => {
     await service.saveAuthData({ ...LOGIN, token: 'access-token-2' });
     await Promise.all([1, 0, 1].map((index) => service.updateMediaState(playing(index))));
     await restart();
+    const renewed = { ...LOGIN, token: 'access-token-2' };
+    expect(await service.getCompleteState()).toEqual({ ...renewed, mediaState: playing(1) });
+  });
+
+  it('keeps the playlist of a screen that was offline until its login had expired', async () => {
+    await service.saveAuthData(LOGIN);
+    await service.updateMediaState(playing(1));
+    await restart();
+    vi.setSystemTime(NOW + 40 * DAY);
     expect(await service.getCompleteState()).toEqual({ ...LOGIN, mediaState: playing(1) });
   });
 
-  it('goes when its own login has expired, and the login stays', async () => {
+  it('writes the list only when it has changed, and finds the place in it again', async () => {
     await service.saveAuthData(LOGIN);
     await service.updateMediaState(playing(0));
-    vi.setSystemTime(NOW + 2 * DAY);
+    const set = vi.spyOn(device.storage, 'set');
+    await service.savePlaylistPosition({ mediaId: 'm2', currentMediaIndex: 1 });
     await service.updateMediaState(playing(1));
+    await service.updateMediaState(playing(0));
+    expect(set.mock.calls.map(([key]) => key)).not.toContain(COMPLETE);
+
+    const reversed = { ...playing(0), medias: [...playing(0).medias].reverse() };
+    await service.updateMediaState(reversed);
+    await restart();
+    expect((await service.getCompleteState())?.mediaState).toEqual(reversed);
+
+    // A power cut between the list and the place in it leaves a place in the list before.
+    device.storage.entries.set('@quenvaris:playlist_position', '{"mediaId":"m1","currentMediaIndex":0}');
+    expect((await service.getCompleteState())?.mediaState?.currentMediaIndex).toBe(1);
+    device.storage.entries.set('@quenvaris:playlist_position', '{"mediaId":"gone","currentMediaIndex":7}');
+    expect((await service.getCompleteState())?.mediaState?.currentMediaIndex).toBe(0);
+  });
+
+  it('of another account is never shown, and goes when the screen has a new owner', async () => {
+    await service.saveAuthData(LOGIN);
+    await service.updateMediaState(playing(0));
+    const old = device.storage.entries.get(COMPLETE) ?? '';
+    const owned = { ...LOGIN, userId: 'user-2' };
+    await service.saveAuthData(owned);
     expect(device.storage.entries.has(COMPLETE)).toBe(false);
-    expect(await service.getAuthData()).toEqual(LOGIN);
+    expect(backupKeys()).toEqual([]);
+
+    device.storage.entries.set(COMPLETE, old);
+    expect(await service.getCompleteState()).toEqual(owned);
   });
 
   it.each([{ login: null }, { login: { ...LOGIN, refreshToken: 'refresh-token-2' } }])(
@@ -423,7 +478,7 @@ describe('the complete state', () => {
     await service.saveCompleteState(LOGIN, playing(0));
     await service.saveCompleteState(LOGIN, playing(1));
     device.storage.entries.set(COMPLETE, await text());
-    expect((await service.getCompleteState())?.mediaState).toEqual(playing(0));
+    expect((await service.getCompleteState())?.mediaState).toEqual(playing(1));
 
     await service.clearAllBackups();
     expect(await service.getCompleteState()).toEqual(LOGIN);
@@ -446,7 +501,7 @@ it.each([
   { mode: TVConfigMode.PRICE_TABLE, table: { rows: [] }, version: 'v1', after: HOUR, isStale: false },
   { mode: TVConfigMode.PRICE_TABLE, table: { rows: [] }, version: 'v1', after: 25 * HOUR, isStale: true },
   { mode: TVConfigMode.PLAYLIST, table: null, version: null, after: HOUR, isStale: true },
-  { mode: TVConfigMode.PRICE_TABLE, table: { rows: [] }, version: null, after: HOUR, isStale: undefined },
+  { mode: TVConfigMode.PRICE_TABLE, table: { rows: [] }, version: null, after: HOUR, isStale: false },
 ])('a price table $table of version $version is stale after $after ms: $isStale', async (saved) => {
   await service.savePriceTableData(saved.mode, saved.table, saved.version);
   vi.setSystemTime(NOW + saved.after);

@@ -19,6 +19,7 @@ import {
 } from './persistence/backups/PersistenceBackups';
 import { STORAGE_KEYS } from './persistence/persistenceConstants';
 import { CompleteStateStore } from './persistence/playlist/CompleteStateStore';
+import type { PlaylistPosition } from './persistence/playlist/PlaylistPositionStore';
 import { PriceTableStore } from './persistence/playlist/PriceTableStore';
 import type {
   AuthRecord,
@@ -51,24 +52,27 @@ export class PersistenceService {
   private readonly priceTable: PriceTableStore;
   private readonly turns = new InTurn();
   private readonly authReading = new SingleFlight<AuthReading>();
+  /** As it was last read: the playlist asks for it often, and reading it means asking three stores. */
+  private login: AuthRecord | null = null;
 
   constructor(private readonly places: StoragePlaces = devicePlaces) {
     this.route = new StorageRoute(places);
     this.backups = new PersistenceBackups(places);
     this.auth = new AuthStore(places, this.backups);
-    this.completeState = new CompleteStateStore(places, this.backups, async () =>
-      recordOf(await this.auth.read()),
-    );
+    this.completeState = new CompleteStateStore(places, this.backups, async () => {
+      this.login ??= recordOf(await this.auth.read());
+      return this.login;
+    });
     this.priceTable = new PriceTableStore(places.storage);
   }
 
   /** Rejects when the record isn't valid, or when no place took it. */
   saveAuthData(record: AuthRecord): Promise<void> {
     return this.change(async () => {
-      if (!(await this.belongsTo(record.userId))) {
-        await guarded(log.warn, 'Falha ao remover dados da conta anterior', () => this.removeState());
-      }
       await this.auth.save(record);
+      await guarded(log.warn, 'Falha ao remover dados da conta anterior', () =>
+        this.completeState.removeUnlessOf(record.userId),
+      );
     });
   }
 
@@ -86,7 +90,13 @@ export class PersistenceService {
 
   /** For those who must not take a storage that can't be read for an empty one. Never rejects. */
   readAuthData(): Promise<AuthReading> {
-    return this.authReading.run(() => this.turns.run(() => this.auth.read()));
+    return this.authReading.run(() =>
+      this.turns.run(async () => {
+        const reading = await this.auth.read();
+        this.login = recordOf(reading);
+        return reading;
+      }),
+    );
   }
 
   async hasValidAuthData(): Promise<boolean> {
@@ -173,9 +183,14 @@ export class PersistenceService {
     return this.turns.run(() => this.completeState.read());
   }
 
-  /** Called at every change of the playlist or of the current item. */
+  /** Called at every change of the playlist. */
   updateMediaState(mediaState: MediaStateRecord): Promise<void> {
     return this.turns.run(() => this.completeState.updateMediaState(mediaState));
+  }
+
+  /** Called at every change of the current item. */
+  savePlaylistPosition(position: PlaylistPosition): Promise<void> {
+    return this.turns.run(() => this.completeState.savePosition(position));
   }
 
   /** The login and the playlist. */
@@ -221,13 +236,6 @@ export class PersistenceService {
     return getChecksumCompatibilityInfo(this.places.storage, this.backups);
   }
 
-  /** False also when nothing is known to be stored: a removal that failed may have left backups. */
-  private async belongsTo(userId: string): Promise<boolean> {
-    const stored = [recordOf(await this.auth.read()), await this.completeState.read()];
-    const owners = stored.flatMap((login) => login?.userId ?? []);
-    return owners.length > 0 && owners.every((owner) => owner === userId);
-  }
-
   private async removeState(): Promise<void> {
     log.info('Removendo estado completo');
     try {
@@ -247,7 +255,10 @@ export class PersistenceService {
   /** Whoever asks for the login from now on must see this change. */
   private change<T>(operation: () => Promise<T>): Promise<T> {
     this.authReading.forget();
-    return this.turns.run(operation);
+    return this.turns.run(() => {
+      this.login = null;
+      return operation();
+    });
   }
 
   /** Comes before the removal of the records, so that no backup is left when the power goes in between. */

@@ -4,6 +4,7 @@ import type { Device } from '../index';
 import { openWebSocket } from '../webTransport';
 import { androidVideoPlayers } from './AndroidVideoPlayer';
 import { answerOf } from './answerOf';
+import { androidGlobalErrors, androidKeepAwake, androidSplash } from './application';
 import { androidFiles } from './files';
 import { androidHttp } from './http';
 import { androidKeyValueStore, androidSecureStore } from './stores';
@@ -29,6 +30,9 @@ export const androidDevice: Device = {
   openSocket: openWebSocket,
   network: androidNetwork,
   applicationState: androidApplicationState,
+  globalErrors: androidGlobalErrors,
+  splash: androidSplash,
+  keepAwake: androidKeepAwake,
   updater: androidUpdater,
   build: androidBuild,
   hardware: androidHardware,

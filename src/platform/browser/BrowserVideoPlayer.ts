@@ -6,6 +6,8 @@ import { pageAddress } from './addresses';
 export class BrowserVideoPlayer implements VideoPlayer {
   /** For the view that shows it. */
   readonly element = document.createElement('video');
+  /** Stands behind the element, which is empty until a new source has its first frame. */
+  readonly lastFrame = document.createElement('canvas');
   status: VideoStatus = 'idle';
   isPlaying = false;
   private shouldPlay = false;
@@ -19,6 +21,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
   }
 
   async replace(source: string | null): Promise<void> {
+    this.keepLastFrame();
     if (source !== null) {
       this.element.src = pageAddress(source);
       // A new source pauses the element.
@@ -49,6 +52,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
     this.pause();
     void this.replace(null);
     this.element.remove();
+    this.lastFrame.remove();
   }
 
   get position(): number {
@@ -114,6 +118,13 @@ export class BrowserVideoPlayer implements VideoPlayer {
         error: { message: this.element.error?.message ?? 'Unknown error' },
       });
     });
+  }
+
+  private keepLastFrame(): void {
+    const { videoWidth: width, videoHeight: height } = this.element;
+    if (width === 0) return;
+    Object.assign(this.lastFrame, { width, height });
+    this.lastFrame.getContext('2d')?.drawImage(this.element, 0, 0);
   }
 
   /** Browsers refuse sound until somebody has touched the page. */

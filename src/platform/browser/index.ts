@@ -9,6 +9,7 @@ import {
   pageApplicationState,
   pageDigests,
   pageDisplay,
+  pageGlobalErrors,
   pageNetwork,
   pageRandom,
   pageUpdater,
@@ -34,6 +35,10 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     openSocket: openPageSocket,
     network: pageNetwork,
     applicationState: pageApplicationState,
+    globalErrors: pageGlobalErrors,
+    // The page has no picture of its own before the player's, and the simulated television never sleeps.
+    splash: { hold: async () => undefined, hide: async () => undefined },
+    keepAwake: { acquire: async () => undefined, release: async () => undefined },
     updater: pageUpdater(facts),
     build: facts.build,
     hardware: {

@@ -1,5 +1,5 @@
 import { toHex } from '../../lib/toHex';
-import type { ApplicationState } from '../application';
+import type { ApplicationState, GlobalErrors } from '../application';
 import type { Digests, RandomSource } from '../crypto';
 import type { Display } from '../hardware';
 import type { Network, NetworkReading } from '../network';
@@ -25,6 +25,16 @@ export const pageApplicationState: ApplicationState = {
     const tell = () => listener(pageApplicationState.current);
     document.addEventListener('visibilitychange', tell);
     return () => document.removeEventListener('visibilitychange', tell);
+  },
+};
+
+export const pageGlobalErrors: GlobalErrors = {
+  handleUncaught: (handler) =>
+    window.addEventListener('error', ({ error }: ErrorEvent) => handler(error, true, () => undefined)),
+  onUnhandledRejection(listener) {
+    const tell = ({ reason }: PromiseRejectionEvent) => listener(reason);
+    window.addEventListener('unhandledrejection', tell);
+    return () => window.removeEventListener('unhandledrejection', tell);
   },
 };
 

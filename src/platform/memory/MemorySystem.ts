@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 
 import { Listeners } from '../../lib/Listeners';
-import type { ApplicationState } from '../application';
+import type { ApplicationState, GlobalErrors, KeepAwake, Splash } from '../application';
 import type { DigestAlgorithm, Digests, RandomSource } from '../crypto';
 import type { BuildFacts, Display, HardwareFacts, WindowSize } from '../hardware';
 import { NamedEvents } from '../NamedEvents';
@@ -113,3 +113,46 @@ export const memoryHardware = (): Mutable<HardwareFacts> => ({
   installedAt: async () => new Date('2024-01-01T00:00:00Z'),
   uptime: async () => 3_600_000,
 });
+
+export class MemoryGlobalErrors implements GlobalErrors {
+  private handler: Parameters<GlobalErrors['handleUncaught']>[0] | null = null;
+  private readonly rejections = new Listeners<[unknown]>(uncaught);
+
+  handleUncaught(handler: Parameters<GlobalErrors['handleUncaught']>[0]): void {
+    this.handler = handler;
+  }
+
+  onUnhandledRejection(listener: (reason: unknown) => void): () => void {
+    return this.rejections.add(listener);
+  }
+
+  crash(error: unknown, isFatal = true, previous = () => undefined as void): void {
+    this.handler?.(error, isFatal, previous);
+  }
+
+  reject(reason: unknown): void {
+    this.rejections.tell(reason);
+  }
+}
+
+export class MemorySplash implements Splash {
+  isShown = true;
+
+  async hold(): Promise<void> {}
+
+  async hide(): Promise<void> {
+    this.isShown = false;
+  }
+}
+
+export class MemoryKeepAwake implements KeepAwake {
+  readonly tags = new Set<string>();
+
+  async acquire(tag: string): Promise<void> {
+    this.tags.add(tag);
+  }
+
+  async release(tag: string): Promise<void> {
+    this.tags.delete(tag);
+  }
+}

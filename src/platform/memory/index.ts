@@ -13,9 +13,12 @@ import {
   MemoryApplicationState,
   MemoryDigests,
   MemoryDisplay,
+  MemoryGlobalErrors,
+  MemoryKeepAwake,
   MemoryNativeServices,
   MemoryNetwork,
   MemoryRandom,
+  MemorySplash,
 } from './MemorySystem';
 import { MemoryUpdater } from './MemoryUpdater';
 import { Power } from './Power';
@@ -71,6 +74,9 @@ export class MemoryDevice implements Device {
   readonly openSocket = this.sockets.open;
   readonly network = new MemoryNetwork();
   readonly applicationState = new MemoryApplicationState();
+  readonly globalErrors = new MemoryGlobalErrors();
+  readonly splash = new MemorySplash();
+  readonly keepAwake = new MemoryKeepAwake();
   readonly updater = new MemoryUpdater();
   readonly build = memoryBuild();
   readonly hardware = memoryHardware();

@@ -11,6 +11,8 @@ export function VideoView({ player, style }: VideoViewProps) {
       contentFit="contain"
       // The other kind of surface can't be turned, faded or drawn over.
       surfaceType="textureView"
+      // The last frame stays until the next film has one: no black between two films.
+      useExoShutter={false}
       nativeControls={false}
       fullscreenOptions={{ enable: false }}
       allowsPictureInPicture={false}

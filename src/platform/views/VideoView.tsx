@@ -10,11 +10,14 @@ export function VideoView({ player, style }: VideoViewProps) {
   useLayoutEffect(() => {
     const place: unknown = frame.current;
     if (!(player instanceof BrowserVideoPlayer) || !(place instanceof HTMLElement)) return undefined;
-    const { element } = player;
-    Object.assign(element.style, { width: '100%', height: '100%', objectFit: 'contain' });
-    place.append(element);
+    const layers = [player.lastFrame, player.element];
+    for (const layer of layers) {
+      const fill = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
+      Object.assign(layer.style, fill);
+      place.append(layer);
+    }
     return () => {
-      if (element.parentElement === place) element.remove();
+      for (const layer of layers) if (layer.parentElement === place) layer.remove();
     };
   }, [player]);
   return <View ref={frame} style={style} />;

@@ -65,19 +65,17 @@ test('a paired screen says after a minute that nothing is published, until a med
   expect(performFactoryReset).not.toHaveBeenCalled();
 });
 
-test('a paired screen without an id is reset after five minutes, again if that fails, and then never more', async () => {
-  vi.mocked(performFactoryReset).mockRejectedValueOnce(new Error('disk')).mockResolvedValue();
+test('a paired screen without an id is reset after five minutes', async () => {
+  vi.mocked(performFactoryReset).mockImplementation(async (store) =>
+    store.setState({ authenticated: false }),
+  );
   render(<PairingContainer />);
   pair('');
   await pass(290);
   screen.getByText(NO_ID);
   expect(performFactoryReset).not.toHaveBeenCalled();
-  await pass(10);
-  expect(performFactoryReset).toHaveBeenCalledExactlyOnceWith(useTVStore.setState, useTVStore.getState, {
+  await pass(3600);
+  expect(performFactoryReset).toHaveBeenCalledExactlyOnceWith(useTVStore, {
     reason: 'orphan_missing_tv_id',
   });
-  await pass(10);
-  expect(performFactoryReset).toHaveBeenCalledTimes(2);
-  await pass(3600);
-  expect(performFactoryReset).toHaveBeenCalledTimes(2);
 });

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-import { errorText } from '../../lib/errorText';
+import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../../services/logging/getLogger';
 import { performFactoryReset } from '../../stores/tv/tvResetService';
 import { useTVStore } from '../../stores/tv/tvStore';
@@ -24,38 +24,26 @@ export function useOrphanPairing({
 }: Omit<OrphanPairingFacts, 'msWithoutMedia'>): OrphanReason | null {
   const [reason, setReason] = useState<OrphanReason | null>(null);
   const withoutMediaSince = useRef<number | null>(null);
-  const hasRecovered = useRef(false);
 
   useEffect(() => {
     if (!authenticated || rawMediaCount > 0) {
       withoutMediaSince.current = null;
       return;
     }
-    // Not by the date: a television's can jump by years when it first reaches the network.
-    const since = (withoutMediaSince.current ??= performance.now());
+    const since = (withoutMediaSince.current ??= uptimeMs());
 
-    const recover = async () => {
-      hasRecovered.current = true;
-      log.warn('Pareamento ÓRFÃO (tvId vazio) detectado — auto-recuperando (reset → pareamento)');
-      try {
-        await performFactoryReset(useTVStore.setState, useTVStore.getState, {
-          reason: 'orphan_missing_tv_id',
-        });
-      } catch (error) {
-        log.error('Falha na auto-recuperação de pareamento órfão', { error: errorText(error) });
-        hasRecovered.current = false;
-      }
-    };
     const evaluate = () => {
       const facts = {
         authenticated,
         connected,
         tvId,
         rawMediaCount,
-        msWithoutMedia: performance.now() - since,
+        msWithoutMedia: uptimeMs() - since,
       };
       setReason(detectOrphanPairing(facts));
-      if (shouldAutoRecoverOrphan(facts) && !hasRecovered.current) void recover();
+      if (!shouldAutoRecoverOrphan(facts)) return;
+      log.warn('Pareamento ÓRFÃO (tvId vazio) detectado — auto-recuperando (reset → pareamento)');
+      void performFactoryReset(useTVStore, { reason: 'orphan_missing_tv_id' });
     };
 
     evaluate();

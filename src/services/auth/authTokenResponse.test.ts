@@ -4,6 +4,8 @@ import { isValidJwtFormat, parseAuthTokenResponse } from './authTokenResponse';
 
 const now = () => Date.UTC(2026, 0, 1);
 const IN_AN_HOUR = '2026-01-01T01:00:00.000Z';
+const claims = Buffer.from(JSON.stringify({ iat: 1000, exp: 4600 })).toString('base64url');
+const TOKEN_FOR_AN_HOUR = `header.${claims}.signature`;
 
 test.each<[string, unknown, unknown]>([
   [
@@ -29,6 +31,16 @@ test.each<[string, unknown, unknown]>([
   ],
   ['takes the TV token when there is no access token', { tv_token: 'a' }, { accessToken: 'a' }],
   ['takes the token out of a record', { accessToken: { token: 'a' } }, { accessToken: 'a' }],
+  [
+    'takes tokens that lie in a record of their own',
+    { tvId: 'tv', userId: 'u', tokens: { accessToken: 'a', refreshToken: 'r' } },
+    { accessToken: 'a', refreshToken: 'r', userId: 'u', tvId: 'tv' },
+  ],
+  [
+    "goes by the token's own claims when the clock is a year ahead and nothing else tells its life",
+    { token: TOKEN_FOR_AN_HOUR, expiresAt: '2025-01-01T01:00:00.000Z' },
+    { accessToken: TOKEN_FOR_AN_HOUR, expiresAt: IN_AN_HOUR },
+  ],
   ['has no token when it is empty', { accessToken: '', tvToken: 'a' }, null],
   ['has no token in a list', [{ accessToken: 'a' }], null],
   [

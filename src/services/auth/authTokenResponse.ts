@@ -1,5 +1,6 @@
-import { asText, isRecord, type JsonObject } from '../../lib/records';
+import { asRecord, asText, isRecord, type JsonObject } from '../../lib/records';
 import { withoutAbsent } from '../../lib/withoutAbsent';
+import { decodeJwtPayload } from '../identity/tvIdFromAuthToken';
 
 /** What the server says when it hands the screen its tokens. */
 export interface ParsedAuthTokens {
@@ -15,28 +16,39 @@ export interface ParsedAuthTokens {
   tvId?: string;
 }
 
-/** Null when the response holds no usable access token. */
+/** All that makes a screen part of an account. */
+export interface PairingResult {
+  token: string;
+  userId: string;
+  /** As the server knows the screen; may be empty. */
+  tvId: string;
+  expiresAt?: string;
+  refreshToken?: string;
+  refreshExpiresAt?: string;
+}
+
+/**
+ * Reads every answer and message that carries tokens, however it spells and nests them. Null when there is no usable
+ * access token in it.
+ */
 export function parseAuthTokenResponse(
   response: unknown,
   { now = Date.now }: { now?: () => number } = {},
 ): ParsedAuthTokens | null {
   if (!isRecord(response)) return null;
-  const accessToken = readAccessToken(response);
+  // One of the server's services puts the tokens into a record of their own, beside the ids.
+  const fields = { ...response, ...withoutAbsent(asRecord(response['tokens'])) };
+  const accessToken = readAccessToken(fields);
   if (accessToken === undefined) return null;
 
-  const read = (camelCase: string, snakeCase: string) =>
-    asText(readWireField(response, camelCase, snakeCase));
-  const lifetime = readWireField(response, 'expiresIn', 'expires_in');
-  const expiresIn = typeof lifetime === 'number' ? lifetime : undefined;
-  const given = read('expiresAt', 'expires_at');
-  const derived = expiryAfter(expiresIn, now());
-  // What was issued just now can't have expired: the clock is wrong, and the token's life is told by the same clock.
-  const isUsable = given?.trim() && !(derived && Date.parse(given) <= now());
+  const read = (camelCase: string, snakeCase: string) => asText(readWireField(fields, camelCase, snakeCase));
+  const given = readWireField(fields, 'expiresIn', 'expires_in');
+  const expiresIn = typeof given === 'number' ? given : undefined;
   return {
     accessToken,
     ...withoutAbsent({
       refreshToken: read('refreshToken', 'refresh_token'),
-      expiresAt: isUsable ? given : derived,
+      expiresAt: expiryOf(read('expiresAt', 'expires_at'), () => expiresIn ?? lifetimeOf(accessToken), now()),
       refreshExpiresAt: read('refreshExpiresAt', 'refresh_expires_at'),
       expiresIn,
       tokenType: read('tokenType', 'token_type')?.toLowerCase(),
@@ -44,6 +56,14 @@ export function parseAuthTokenResponse(
       tvId: read('tvId', 'tv_id'),
     }),
   };
+}
+
+/** The same for an answer that pairs the screen. Null when it lacks the token or the owner. */
+export function readPairingResult(response: unknown): PairingResult | null {
+  const tokens = parseAuthTokenResponse(response);
+  if (!tokens?.userId) return null;
+  const { accessToken: token, userId, tvId = '', expiresAt, refreshToken, refreshExpiresAt } = tokens;
+  return { token, userId, tvId, ...withoutAbsent({ expiresAt, refreshToken, refreshExpiresAt }) };
 }
 
 /** The server's services spell the same field in two ways. */
@@ -58,18 +78,36 @@ export function isValidJwtFormat(value: unknown): value is string {
   return parts.length === 3 && parts.every((part) => part !== '');
 }
 
-function readAccessToken(response: JsonObject): string | undefined {
+function readAccessToken(fields: JsonObject): string | undefined {
   const given =
-    readWireField(response, 'accessToken', 'access_token') ?? readWireField(response, 'tvToken', 'tv_token');
+    readWireField(fields, 'accessToken', 'access_token') ??
+    readWireField(fields, 'tvToken', 'tv_token') ??
+    fields['token'];
   const token = isRecord(given)
     ? (readWireField(given, 'accessToken', 'access_token') ?? given['token'])
     : given;
   return asText(token);
 }
 
-function expiryAfter(seconds: number | undefined, now: number): string | undefined {
+/**
+ * What was issued just now can't have expired: a date in the past means that the screen's clock is wrong, and then the
+ * token's life has to be told by the same clock.
+ */
+function expiryOf(
+  given: string | undefined,
+  lifetimeS: () => number | undefined,
+  now: number,
+): string | undefined {
+  if (given?.trim() && !(Date.parse(given) <= now)) return given;
+  const seconds = lifetimeS();
   if (seconds === undefined || !(seconds > 0)) return undefined;
   const expiry = new Date(now + seconds * 1000);
   // A lifetime beyond what a date can hold.
   return Number.isNaN(expiry.getTime()) ? undefined : expiry.toISOString();
+}
+
+/** In seconds, by the token's own claims, for an answer that doesn't say it. */
+function lifetimeOf(token: string): number | undefined {
+  const { iat, exp } = isValidJwtFormat(token) ? asRecord(decodeJwtPayload(token)) : {};
+  return typeof iat === 'number' && typeof exp === 'number' ? exp - iat : undefined;
 }

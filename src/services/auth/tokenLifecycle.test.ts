@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { API_CONFIG } from '../../constants/apiConfig';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import type { ServerAnswer } from '../../platform/memory/MemoryServer';
+import { HttpService } from '../http/httpService';
 import { placesOf } from '../persistence/storagePlaces';
 import { PersistenceService, type AuthRecord } from '../persistenceService';
 import { TokenLifecycle, type RefreshedOutcome } from './tokenLifecycle';
@@ -30,22 +31,20 @@ const RENEWED: AuthRecord = {
   authenticatedAt: LOGIN.authenticatedAt,
   expiresAt: fromNow(3_600_000),
 };
+const REFUSAL = { detail: 'Invalid refresh token' };
 const NETWORK_FAILURE = { kind: 'failed', reason: 'network' };
 
 let device: MemoryDevice;
 let persistence: PersistenceService;
 let lifecycle: TokenLifecycle;
 let refreshed: RefreshedOutcome[];
-let httpToken: string | null;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
   device = createMemoryDevice();
   device.server.answer(REFRESH_URL, { body: ANSWER });
   persistence = new PersistenceService(placesOf(device));
-  httpToken = null;
-  const http = { setAuthToken: (token: string | null) => void (httpToken = token) };
-  lifecycle = new TokenLifecycle(persistence, { peek: async () => TV_ID }, http, device.http);
+  lifecycle = new TokenLifecycle(persistence, { peek: async () => TV_ID }, new HttpService(device.http));
   refreshed = [];
   lifecycle.onRefreshed((outcome) => refreshed.push(outcome));
 });
@@ -80,7 +79,6 @@ test('renews an expired token, stores exactly the new login and tells everybody'
   });
   expect(others).toEqual([outcome, outcome]);
   expect(refreshed).toEqual([outcome]);
-  expect(httpToken).toBe('new.access.token');
   expect(await persistence.getAuthData()).toEqual(RENEWED);
   expect(device.server.requests).toEqual([
     {
@@ -107,10 +105,19 @@ test.each<[string, AuthRecord | null, object]>([
 });
 
 test.each<[string, ServerAnswer, object]>([
-  ['401', { status: 401 }, { kind: 'rejected', httpStatus: 401, reason: 'refresh_token_invalid' }],
-  ['422', { status: 422 }, { kind: 'failed', reason: 'client_bug', httpStatus: 422 }],
+  [
+    '401',
+    { status: 401, body: REFUSAL },
+    { kind: 'rejected', httpStatus: 401, reason: 'refresh_token_invalid' },
+  ],
+  ['422', { status: 422, body: REFUSAL }, { kind: 'failed', reason: 'client_bug', httpStatus: 422 }],
   ['503', { status: 503 }, { kind: 'failed', reason: 'network', httpStatus: 503 }],
-  ['a page', { body: '<html>' }, { kind: 'failed', reason: 'client_bug', httpStatus: 200 }],
+  ['a page', { body: '<html>' }, { kind: 'failed', reason: 'network', httpStatus: 200 }],
+  [
+    'as a firewall does',
+    { status: 403, body: '<html>' },
+    { kind: 'failed', reason: 'network', httpStatus: 403 },
+  ],
   [
     'no refresh token',
     { body: { ...ANSWER, refresh_token: '' } },
@@ -126,7 +133,7 @@ test.each<[string, ServerAnswer, object]>([
 
 test('lets the server say whether a refresh token has expired, as the clock may be wrong', async () => {
   await persistence.saveAuthData({ ...LOGIN, refreshExpiresAt: fromNow(-31_000) });
-  device.server.answer(REFRESH_URL, { status: 401 });
+  device.server.answer(REFRESH_URL, { status: 401, body: REFUSAL });
   expect(await lifecycle.ensureValidToken()).toEqual({
     kind: 'expired',
     reason: 'access_and_refresh_expired',
@@ -163,7 +170,6 @@ test('stores tokens that could not be stored at the next attempt, without asking
     return { body: ANSWER };
   });
   expect(await lifecycle.ensureValidToken()).toEqual(NETWORK_FAILURE);
-  expect(httpToken).toBeNull();
 
   device.storage.heal();
   device.secureStorage.heal();
@@ -178,7 +184,7 @@ describe('when the login changes while the server answers', () => {
 
   test.each<[string, ServerAnswer]>([
     ['new tokens', { body: ANSWER }],
-    ['a refusal', { status: 403 }],
+    ['a refusal', { status: 403, body: REFUSAL }],
   ])('%s count for nothing', async (_, answer) => {
     const replacements: [() => Promise<void>, AuthRecord | null][] = [
       [() => persistence.clearAuthData(), null],
@@ -206,7 +212,18 @@ test('dates the login of an old version, which could not be stored without', asy
       return true;
     },
   };
-  const lifecycle = new TokenLifecycle(stored, { peek: async () => TV_ID }, undefined, device.http);
+  const lifecycle = new TokenLifecycle(stored, { peek: async () => TV_ID }, new HttpService(device.http));
   expect(await lifecycle.ensureValidToken()).toMatchObject({ kind: 'refreshed' });
   expect(record.authenticatedAt).toBe(fromNow(0));
+});
+
+test('renews a token that the server refuses though it looks good, but not without end', async () => {
+  await persistence.saveAuthData({ ...LOGIN, expiresAt: fromNow(86_400_000) });
+  expect(await lifecycle.ensureValidToken()).toMatchObject({ kind: 'ok' });
+  expect(await lifecycle.renewRefused()).toMatchObject({ kind: 'refreshed' });
+  for (let minute = 0; minute < 60; minute += 1) {
+    await vi.advanceTimersByTimeAsync(60_000);
+    await lifecycle.renewRefused();
+  }
+  expect(device.server.requests.length).toBeLessThan(10);
 });

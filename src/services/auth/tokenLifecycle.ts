@@ -1,9 +1,9 @@
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
-import { guardedSync } from '../../lib/guarded';
 import { Listeners } from '../../lib/Listeners';
 import { SingleFlight } from '../../lib/SingleFlight';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { withoutAbsent } from '../../lib/withoutAbsent';
-import { device, type HttpTransport } from '../../platform';
 import { httpService, type HttpService } from '../http/httpService';
 import { tvIdentityManager, type TvIdentityManager } from '../identity/tvIdentityManager';
 import { getLogger } from '../logging/getLogger';
@@ -19,6 +19,7 @@ const log = getLogger('token-lifecycle');
 
 /** A screen's clock is rarely exact. */
 export const CLOCK_SKEW_MS = 30_000;
+const REFUSAL_PAUSE = { baseMs: 30_000, maxMs: 1_800_000 };
 
 export interface RefreshedOutcome {
   kind: 'refreshed';
@@ -40,7 +41,7 @@ export type TokenRefreshOutcome =
   /** Says nothing about the login, which the caller keeps. */
   | {
       kind: 'failed';
-      reason: 'network' | 'client_bug' | 'no_refresh_token' | 'no_tv_id';
+      reason: 'network' | 'client_bug' | 'no_refresh_token' | 'no_tv_id' | 'too_soon';
       httpStatus?: number;
     };
 
@@ -63,6 +64,9 @@ export class TokenLifecycle {
   );
   /** The server may take each refresh token only once, so an answer that couldn't be stored is the only way on. */
   private unsaved: Renewal | null = null;
+  /** In a row: the server gave a token, and refused it soon after. */
+  private vainRenewals = 0;
+  private readonly sinceRefusal = new Stopwatch();
 
   constructor(
     private readonly persistence: Pick<
@@ -70,8 +74,7 @@ export class TokenLifecycle {
       'readAuthData' | 'updateAuthData'
     > = persistenceService,
     private readonly identity: Pick<TvIdentityManager, 'peek'> = tvIdentityManager,
-    private readonly http: Pick<HttpService, 'setAuthToken'> = httpService,
-    private readonly send: HttpTransport = device.http,
+    private readonly http: Pick<HttpService, 'postJson'> = httpService,
   ) {}
 
   /** Refreshes only when the access token has expired. Never rejects. */
@@ -82,6 +85,21 @@ export class TokenLifecycle {
   /** Never rejects. */
   forceRefreshNow(): Promise<TokenRefreshOutcome> {
     return this.flight.run(() => this.attempt({ force: true }));
+  }
+
+  /**
+   * For a token that the server has refused, whatever its date says by this screen's clock. A server in trouble may
+   * refuse each new one as well, so the renewals are spaced out. Never rejects.
+   */
+  async renewRefused(): Promise<TokenRefreshOutcome> {
+    if (this.flight.isRunning) return this.forceRefreshNow();
+    if (!this.sinceRefusal.isWithin(2 * REFUSAL_PAUSE.maxMs)) this.vainRenewals = 0;
+    const pauseMs = computeBackoffDelay({ attempt: this.vainRenewals, ...REFUSAL_PAUSE });
+    if (this.sinceRefusal.isWithin(pauseMs)) return { kind: 'failed', reason: 'too_soon' };
+    this.sinceRefusal.start();
+    const outcome = await this.forceRefreshNow();
+    if (outcome.kind === 'refreshed') this.vainRenewals += 1;
+    return outcome;
   }
 
   /** Tells of every refreshed token, whoever asked for it. Returns the way to leave. */
@@ -111,7 +129,7 @@ export class TokenLifecycle {
     if (!tvId) return { kind: 'failed', reason: 'no_tv_id' };
 
     log.info('token-lifecycle.refresh.attempt', { expiresAt, refreshExpiresAt, tv: shortened(tvId) });
-    const answer = await requestTokenRefresh(this.send, refreshToken, tvId);
+    const answer = await requestTokenRefresh(this.http, refreshToken, tvId);
     if (answer.kind === 'ok') {
       return this.keep({ login: renew(record, answer.tokens, tvId), usedRefreshToken: refreshToken });
     }
@@ -144,7 +162,6 @@ export class TokenLifecycle {
     }
 
     const { token, refreshToken, expiresAt, refreshExpiresAt, userId, tvId } = login;
-    guardedSync(log.warn, 'token-lifecycle.http_sync_failed', () => this.http.setAuthToken(token));
     log.info('token-lifecycle.refresh.success', { expiresAt, refreshExpiresAt, tv: shortened(tvId) });
     const outcome: RefreshedOutcome = {
       kind: 'refreshed',

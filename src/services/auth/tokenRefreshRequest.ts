@@ -1,14 +1,11 @@
-import { API_CONFIG } from '../../constants/apiConfig';
 import { errorText } from '../../lib/errorText';
-import { inTime } from '../../lib/inTime';
 import { isRecord } from '../../lib/records';
-import type { HttpTransport } from '../../platform';
+import { HttpError } from '../http/HttpError';
+import type { HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import { parseAuthTokenResponse, type ParsedAuthTokens } from './authTokenResponse';
 
 const log = getLogger('token-lifecycle');
-
-export const REFRESH_TIMEOUT_MS = 30_000;
 
 /** An access token with all that it takes to renew it in its turn. */
 export type RenewedTokens = ParsedAuthTokens & { refreshToken: string; expiresAt: string };
@@ -21,49 +18,30 @@ export type RefreshAnswer =
   /** Without a status there was no answer at all. */
   | { kind: 'network'; httpStatus?: number };
 
-/** Never rejects. Goes past the HTTP client, whose reaction to a refused token is to ask for this very refresh. */
-export function requestTokenRefresh(
-  send: HttpTransport,
+/** Never rejects. */
+export async function requestTokenRefresh(
+  http: Pick<HttpService, 'postJson'>,
   refreshToken: string,
   tvId: string,
 ): Promise<RefreshAnswer> {
-  const abort = new AbortController();
-  const asking = ask(send, JSON.stringify({ refresh_token: refreshToken, tv_id: tvId }), abort.signal);
-  return inTime(asking, REFRESH_TIMEOUT_MS, { kind: 'network' }, () => abort.abort());
-}
-
-async function ask(send: HttpTransport, body: string, signal: AbortSignal): Promise<RefreshAnswer> {
   try {
-    const response = await send(`${API_CONFIG.apiBaseUrl}/api/auth/tv/refresh-token`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body,
-      signal,
-    });
-    const { ok, status } = response;
-    if (ok) return readTokens(await response.text(), status);
-    if (status === 401 || status === 403) return { kind: 'rejected', httpStatus: status };
-    if (status < 400 || status >= 500) return { kind: 'network', httpStatus: status };
-    log.warn('token-lifecycle.refresh.client_bug_4xx', { status });
-    return { kind: 'client_bug', httpStatus: status };
+    const body = { refresh_token: refreshToken, tv_id: tvId };
+    return readTokens(await http.postJson('/api/auth/tv/refresh-token', body, { isAnonymous: true }));
   } catch (error) {
-    log.info('token-lifecycle.refresh.network_error', {
-      error: errorText(error),
-      name: error instanceof Error ? error.name : typeof error,
-    });
-    return { kind: 'network' };
-  }
-}
-
-function readTokens(text: string, httpStatus: number): RefreshAnswer {
-  let body: unknown;
-  try {
-    body = JSON.parse(text);
-  } catch {
-    // The parser's own message would quote the body, which may hold tokens.
-    log.warn('token-lifecycle.refresh.json_parse_failed', { length: text.length });
+    if (!(error instanceof HttpError)) {
+      log.info('token-lifecycle.refresh.network_error', { error: errorText(error) });
+      return { kind: 'network' };
+    }
+    const { status: httpStatus } = error;
+    // Only our server speaks for our server: a firewall's page ends no login.
+    if (!error.isFromApi || httpStatus < 400 || httpStatus >= 500) return { kind: 'network', httpStatus };
+    if (httpStatus === 401 || httpStatus === 403) return { kind: 'rejected', httpStatus };
+    log.warn('token-lifecycle.refresh.client_bug_4xx', { status: httpStatus });
     return { kind: 'client_bug', httpStatus };
   }
+}
+
+function readTokens(body: unknown): RefreshAnswer {
   const tokens = parseAuthTokenResponse(body);
   const { refreshToken, expiresAt } = tokens ?? {};
   if (tokens && refreshToken && expiresAt) {
@@ -73,5 +51,6 @@ function readTokens(text: string, httpStatus: number): RefreshAnswer {
     fields: isRecord(body) ? Object.keys(body) : [],
     present: { access: tokens !== null, refresh: Boolean(refreshToken), expiry: Boolean(expiresAt) },
   });
-  return { kind: 'client_bug', httpStatus };
+  // A page that came with a success is no word of the server either.
+  return isRecord(body) ? { kind: 'client_bug', httpStatus: 200 } : { kind: 'network', httpStatus: 200 };
 }

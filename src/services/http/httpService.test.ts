@@ -7,12 +7,14 @@ const API = 'https://api.quenvaris.com';
 
 let server: MemoryDevice['server'];
 let http: HttpService;
+let owner: { token: string | null };
 let calls: string[];
 let warnings: string[];
 
 beforeEach(() => {
   ({ server } = createMemoryDevice());
-  http = new HttpService(server.send, API);
+  owner = { token: null };
+  http = new HttpService(server.send, owner, API);
   calls = [];
   http.setOnUnauthorized(() => calls.push('unauthorized'));
   http.setOnTvGone((reason) => calls.push(`gone: ${reason}`));
@@ -29,9 +31,10 @@ afterEach(() => {
 test('requests carry the held token, or the one that the caller brings', async () => {
   server.answer(/.*/, { body: 'ok' });
   await http.request('/a', { headers: { Authorization: 'Bearer mine' } });
-  http.setAuthToken('held');
-  await http.postJson('/b', { n: 1 }, { Authorization: 'Bearer mine', 'X-Extra': '1' });
+  owner.token = 'held';
+  await http.postJson('/b', { n: 1 }, { headers: { Authorization: 'Bearer mine', 'X-Extra': '1' } });
   await http.request(`${API}/c`);
+  await http.request('/d', { isAnonymous: true });
 
   expect(server.requests).toMatchObject([
     { url: `${API}/a`, method: 'GET', headers: { authorization: 'Bearer mine' } },
@@ -42,37 +45,39 @@ test('requests carry the held token, or the one that the caller brings', async (
       headers: { authorization: 'Bearer held', 'x-extra': '1', 'content-type': 'application/json' },
     },
     { url: `${API}/c`, headers: { authorization: 'Bearer held' } },
+    { url: `${API}/d` },
   ]);
+  expect(server.requests.at(-1)?.headers).not.toHaveProperty('authorization');
 });
 
 test('another host sees no token and decides nothing', async () => {
-  http.setAuthToken('held');
+  owner.token = 'held';
   const strangers = ['https://cdn.example.com/a', `${API}.example.com/a`, `${API}:8443/a`, '@example.com/a'];
   for (const status of [401, 403, 410]) {
     server.answer(/.*/, { status, body: { unpaired: true } });
     for (const url of strangers) await expect(http.request(url)).rejects.toThrow(`HTTP ${status}`);
   }
   expect(server.requests.filter(({ headers }) => 'authorization' in headers)).toEqual([]);
-  expect(http.hasAuthToken()).toBe(true);
   expect(calls).toEqual([]);
 });
 
-test('a refused token is dropped before anybody hears of it', async () => {
-  http.setAuthToken('old');
-  http.setOnUnauthorized(() => calls.push(`token: ${http.getAuthToken()}`));
-  server.answer(`${API}/a`, { status: 403, statusText: 'Forbidden', body: 'não pode' });
-  await expect(http.request('/a')).rejects.toThrow(/^HTTP 403 Forbidden - não pode$/);
-  expect(calls).toEqual(['token: null']);
-});
+const refusal = { status: 401, body: { detail: 'Invalid token' } };
 
-test('a late refusal of an old token leaves the new one alone', async () => {
-  http.setAuthToken('old');
+test('only our server’s refusal of the token in use ends it', async () => {
+  owner.token = 'old';
+  // A shop's network answers like this to whoever hasn't logged in.
+  server.answer(`${API}/a`, { status: 403, statusText: 'Forbidden', body: '<html>Entre no WiFi</html>' });
+  await expect(http.request('/a')).rejects.toMatchObject({ status: 403, isFromApi: false });
   server.answer(`${API}/a`, () => {
-    http.setAuthToken('new');
-    return { status: 401 };
+    owner.token = 'new';
+    return refusal;
   });
   await expect(http.request('/a')).rejects.toThrow('HTTP 401');
-  expect(http.getAuthToken()).toBe('new');
+  expect(calls).toEqual([]);
+
+  server.answer(`${API}/a`, refusal);
+  await expect(http.request('/a')).rejects.toMatchObject({ status: 401, isFromApi: true });
+  expect(calls).toEqual(['unauthorized']);
 });
 
 test.each([

@@ -1,8 +1,10 @@
 /** The screen's access to the server's REST interface. */
 import { API_CONFIG } from '../../constants/apiConfig';
-import { asRecord } from '../../lib/records';
-import { device, type HttpTransport } from '../../platform';
+import { asRecord, isRecord } from '../../lib/records';
+import { device, type HttpResponse, type HttpTransport } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { type Screen, screen } from '../screen';
+import { HttpError } from './HttpError';
 import { extractArrayFromResponse, reportContractBreaches } from './mediaList';
 import { toPriceTableRecord, type PriceTableRecord } from './priceTable';
 import { parseTvGoneReason } from './tvGoneReason';
@@ -15,22 +17,27 @@ export interface RequestOptions {
   method?: string;
   headers?: Headers;
   body?: string;
+  /** For the whole answer. */
+  timeoutMs?: number;
+  /** Without the screen's token, and without what follows when the server refuses one. */
+  isAnonymous?: boolean;
 }
 
 const log = getLogger('http');
 
+const USUAL_LIMIT_MS = 30_000;
+
 export class HttpService {
-  private token: string | null = null;
   private onUnauthorized: (() => void) | null = null;
   private onTvGone: ((reason: string) => void) | null = null;
 
   constructor(
     private readonly send: HttpTransport = device.http,
+    private readonly owner: Pick<Screen, 'token'> = screen,
     private readonly baseURL = API_CONFIG.apiBaseUrl,
-    private readonly timeout = 30_000,
   ) {}
 
-  /** Called after the server has refused the token. */
+  /** Called after the server has refused the screen's token. */
   setOnUnauthorized(callback: () => void): void {
     this.onUnauthorized = callback;
   }
@@ -40,38 +47,27 @@ export class HttpService {
     this.onTvGone = callback;
   }
 
-  setAuthToken(token: string | null): void {
-    this.token = token;
-    log.info(token ? 'Auth token set' : 'Auth token cleared');
-  }
-
-  getAuthToken(): string | null {
-    return this.token;
-  }
-
-  getAuthTokenInfo(): { hasToken: boolean; tokenLength: number } {
-    return { hasToken: this.hasAuthToken(), tokenLength: this.token?.length ?? 0 };
-  }
-
-  hasAuthToken(): boolean {
-    return Boolean(this.token);
-  }
-
   /**
-   * Takes a path or an absolute URL. Callers read the error's text: "HTTP 404 Not Found - …" for a refusal, "aborted"
-   * in it after a time-out, "network request failed" when the connection was lost.
+   * Takes a path or an absolute URL. Rejects with an `HttpError` for whatever the server answers but a success, and
+   * with another error when it wasn't reached, or not in time.
    */
   async request(
     pathOrUrl: string,
-    { method = 'GET', headers = {}, body }: RequestOptions = {},
+    {
+      method = 'GET',
+      headers = {},
+      body,
+      timeoutMs = USUAL_LIMIT_MS,
+      isAnonymous = false,
+    }: RequestOptions = {},
   ): Promise<unknown> {
     const url = pathOrUrl.startsWith('http') ? pathOrUrl : this.baseURL + pathOrUrl;
     // Another host must neither see the token nor decide what becomes of this screen.
-    const isApi = originOf(url) === originOf(this.baseURL);
-    const sentToken = isApi ? this.token : null;
+    const isOurs = !isAnonymous && originOf(url) === originOf(this.baseURL);
+    const sentToken = isOurs ? this.owner.token : null;
 
     const abort = new AbortController();
-    const timer = setTimeout(() => abort.abort(), this.timeout);
+    const timer = setTimeout(() => abort.abort(), timeoutMs);
     try {
       const response = await this.send(url, {
         method,
@@ -81,22 +77,24 @@ export class HttpService {
       });
       if (response.ok) {
         if (response.status === 204) return {};
-        const isJson = response.headers.get('content-type')?.includes('application/json');
-        return await (isJson ? response.json() : response.text());
+        return await (isJson(response) ? response.json() : response.text());
       }
-
       const { status, statusText } = response;
-      if (isApi && (status === 401 || status === 403)) this.dropRefusedToken(status, sentToken);
       const text = await response.text().catch(() => '');
-      if (isApi && status === 410) this.reportTvGone(text);
-      throw new Error(`HTTP ${status} ${statusText} - ${text}`);
+      const isFromApi = isApiAnswer(response, text);
+      if (isOurs && isFromApi) this.react(status, text, sentToken);
+      throw new HttpError(status, statusText, text, isFromApi);
     } finally {
       clearTimeout(timer);
     }
   }
 
-  postJson(path: string, body: unknown, headers: Headers = {}): Promise<unknown> {
-    return this.request(path, { method: 'POST', headers, body: JSON.stringify(body) });
+  postJson(
+    path: string,
+    body: unknown,
+    options: Omit<RequestOptions, 'method' | 'body'> = {},
+  ): Promise<unknown> {
+    return this.request(path, { ...options, method: 'POST', body: JSON.stringify(body) });
   }
 
   /** The items of the screen's playlist, as the server sent them. */
@@ -122,19 +120,31 @@ export class HttpService {
     return body['schemaData'] ?? body['schema_data'] ?? null;
   }
 
-  private dropRefusedToken(status: number, refused: string | null): void {
+  private react(status: number, text: string, sentToken: string | null): void {
     // A late refusal of an old token says nothing about the one that has replaced it.
-    if (this.token === refused) this.token = null;
-    log.warn(`HTTP ${status} — clearing stale token`);
-    this.onUnauthorized?.();
-  }
-
-  private reportTvGone(body: string): void {
-    const reason = parseTvGoneReason(body);
+    if ((status === 401 || status === 403) && sentToken && sentToken === this.owner.token) {
+      log.warn(`HTTP ${status} — token recusado`);
+      this.onUnauthorized?.();
+    }
+    const reason = status === 410 ? parseTvGoneReason(text) : null;
     if (reason === null) return;
     log.warn('HTTP 410 unpaired — TV removida no servidor', { reason });
     this.onTvGone?.(reason);
   }
+}
+
+/** Whether our server speaks. A portal or a firewall answers in its place with pages, whatever their status. */
+function isApiAnswer(response: Pick<HttpResponse, 'headers'>, text: string): boolean {
+  if (!isJson(response)) return false;
+  try {
+    return isRecord(JSON.parse(text));
+  } catch {
+    return false;
+  }
+}
+
+function isJson({ headers }: Pick<HttpResponse, 'headers'>): boolean {
+  return headers.get('content-type')?.includes('application/json') ?? false;
 }
 
 function buildHeaders(extra: Headers, token: string | null): Headers {

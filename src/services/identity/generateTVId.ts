@@ -2,9 +2,10 @@ import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { device, type RandomSource } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { persistenceService } from '../persistenceService';
+import type { AuthRecord } from '../persistence/records';
+import { persistenceService, type PersistenceService } from '../persistenceService';
 import { isAcceptable, newTvId } from './tvId';
-import { type AuthStore, recoverTvIdFromPersistedToken } from './tvIdFromAuthToken';
+import { recoverTvIdFromPersistedToken, tvIdClaimOf } from './tvIdFromAuthToken';
 import { tvIdPersistence, type TvIdPersistence } from './tvIdPersistence';
 
 const log = getLogger('helpers');
@@ -19,22 +20,26 @@ export class TvIdCascade {
 
   constructor(
     private readonly persistence: TvIdPersistence = tvIdPersistence,
-    private readonly authStore: AuthStore = persistenceService,
+    private readonly authStore: Pick<
+      PersistenceService,
+      'getAuthData' | 'updateAuthData'
+    > = persistenceService,
     private readonly random: RandomSource = device.random,
   ) {}
 
   /** Never rejects. */
   async generateTVId(): Promise<string> {
-    const [ofToken, stored] = await Promise.all([
-      recoverTvIdFromPersistedToken(this.authStore),
-      this.persistence.getTvId(),
-    ]);
-    if (ofToken !== null) return this.adoptTokenId(ofToken, stored);
+    const [login, stored] = await Promise.all([this.authStore.getAuthData(), this.persistence.getTvId()]);
+    const ofToken = tvIdClaimOf(login);
+    if (ofToken !== null) {
+      if (login?.tvId !== undefined && login.tvId !== ofToken) await this.correctLogin(ofToken);
+      return this.adoptTokenId(ofToken, stored);
+    }
     if (stored !== null) {
       log.info('generateTVId.persisted_reused', { tvId: stored });
       return stored;
     }
-    return (await this.migrateLegacyId()) ?? (await this.createId());
+    return (await this.migrateLegacyId(login)) ?? (await this.createId());
   }
 
   /** After a wipe, not even an id that was never stored may come back. */
@@ -48,21 +53,26 @@ export class TvIdCascade {
       return stored;
     }
     try {
-      const { canonical } = await this.persistence.saveTvId(ofToken, {
-        force: true,
-        allowNonCanonical: true,
-      });
-      log.warn('generateTVId.healed_from_jwt', { tvId: canonical, previousTvId: stored ?? '<empty>' });
-      return canonical;
+      const { saved } = await this.persistence.saveTvId(ofToken, { force: true, allowNonCanonical: true });
+      if (!saved) throw new Error('a storage layer keeps another id');
+      log.warn('generateTVId.healed_from_jwt', { tvId: ofToken, previousTvId: stored ?? '<empty>' });
+      return ofToken;
     } catch (error) {
       log.warn('generateTVId.heal_from_jwt_persist_failed', { tvId: ofToken, error: errorText(error) });
       return ofToken;
     }
   }
 
-  private async migrateLegacyId(): Promise<string | undefined> {
+  /** Whoever restores the login takes the id from there, and would ignore what the server addresses to this one. */
+  private async correctLogin(tvId: string): Promise<void> {
+    await guarded(log.warn, 'generateTVId.login_correction_failed', () =>
+      this.authStore.updateAuthData((login) => (login.kind === 'found' ? { ...login.record, tvId } : null)),
+    );
+  }
+
+  private async migrateLegacyId(login: AuthRecord | null): Promise<string | undefined> {
     return guarded(log.warn, 'generateTVId.legacy_migration_failed', async () => {
-      const legacy = (await this.authStore.getAuthData())?.tvId;
+      const legacy = login?.tvId;
       if (!isAcceptable(legacy)) return undefined;
       const { canonical } = await this.persistence.saveTvId(legacy, { allowNonCanonical: true });
       log.info('generateTVId.legacy_migrated', { tvId: canonical });

@@ -34,20 +34,19 @@ export async function recoverTvIdFromPersistedToken(
   authStore: AuthStore = persistenceService,
 ): Promise<string | null> {
   try {
-    const record = await authStore.getAuthData();
-    if (!record?.token) {
-      log.debug('tvIdFromAuthToken.no_persisted_token');
-      return null;
-    }
-    return readTvIdClaim(record.token);
+    return tvIdClaimOf(await authStore.getAuthData());
   } catch (error) {
     log.warn('tvIdFromAuthToken.unexpected_error', { error: errorText(error) });
     return null;
   }
 }
 
-function readTvIdClaim(token: string): string | null {
-  const claims = decodeJwtPayload(token);
+export function tvIdClaimOf(login: AuthRecord | null): string | null {
+  if (!login?.token) {
+    log.debug('tvIdFromAuthToken.no_persisted_token');
+    return null;
+  }
+  const claims = decodeJwtPayload(login.token);
   if (!claims) {
     log.warn('tvIdFromAuthToken.invalid_jwt');
     return null;

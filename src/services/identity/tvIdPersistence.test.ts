@@ -77,6 +77,19 @@ describe('saving a TV id', () => {
     expect(stored(tv)).toEqual([B, B, B]);
   });
 
+  it('tells when a forced id is not the one that the next start would find, and holds on to it', async () => {
+    const tv = await holding(A);
+    tv.storage.fail('set');
+    const persistence = on(tv);
+    expect(await persistence.saveTvId(B, { force: true })).toEqual({ saved: false, canonical: B });
+    expect(await persistence.getTvId()).toBe(B);
+    expect(await on(tv).getTvId()).toBe(A);
+
+    tv.storage.heal();
+    expect(await persistence.getTvId()).toBe(B);
+    await vi.waitFor(() => expect(stored(tv)).toEqual([B, B, B]));
+  });
+
   it('lets the first of two that come together win', async () => {
     const tv = createMemoryDevice();
     const persistence = on(tv);

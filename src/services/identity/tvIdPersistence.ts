@@ -26,6 +26,8 @@ export class TvIdPersistence {
   private readonly layers: StorageLayers;
   private readonly reading = new SingleFlight<string | null>();
   private readonly changes = new InTurn();
+  /** Forced, and not in every layer yet: while the player runs it counts all the same. */
+  private forced: string | null = null;
 
   constructor(places?: StoragePlaces) {
     this.layers = new StorageLayers(
@@ -58,18 +60,23 @@ export class TvIdPersistence {
       log.warn('tvIdPersistence.save.non_canonical_format', { tvId: id });
     }
     return this.changes.run(async () => {
+      if (force) this.forced = id;
       const stored = force ? null : await this.read();
-      if (stored === null) await this.write(id);
-      else if (stored !== id) {
+      if (stored === null) {
+        const isFirst = await this.write(id);
+        return { saved: isFirst || !force, canonical: id };
+      }
+      if (stored !== id) {
         log.warn('tvIdPersistence.save.write_once_blocked', { requestedTvId: id, storedTvId: stored });
       }
-      return { saved: stored === null || stored === id, canonical: stored ?? id };
+      return { saved: stored === id, canonical: stored };
     });
   }
 
   /** Tells whether the id is gone from every layer. Never rejects. */
   clearTvId(): Promise<boolean> {
     return this.changes.run(async () => {
+      this.forced = null;
       const isGone = await this.layers.remove();
       log.info('tvIdPersistence.clear.complete', { layerCount: 3, isGone });
       return isGone;
@@ -87,7 +94,8 @@ export class TvIdPersistence {
       log.error('tvIdPersistence.get.legacy_fallback_detected', { layers: legacy.map(({ layer }) => layer) });
     }
     const copies = reading.copies.filter(({ text }) => isAcceptable(text));
-    const tvId = copies[0]?.text ?? null;
+    if (reading.copies.every(({ text }) => text === this.forced)) this.forced = null;
+    const tvId = this.forced ?? copies[0]?.text ?? null;
     if (tvId === null) {
       log.info('tvIdPersistence.get.not_found', {
         ...Object.fromEntries(reading.copies.map(({ layer, text }) => [layer, text !== null])),
@@ -102,7 +110,8 @@ export class TvIdPersistence {
     return tvId;
   }
 
-  private async write(tvId: string): Promise<void> {
+  /** Tells whether the next start will surely find it: a layer that didn't take it may hold another. */
+  private async write(tvId: string): Promise<boolean> {
     const taken = await this.layers.write(tvId);
     const results = Object.values(taken);
     const successCount = results.filter(Boolean).length;
@@ -111,6 +120,9 @@ export class TvIdPersistence {
       throw new Error('Failed to persist tvId to any storage layer');
     }
     log.info('tvIdPersistence.save.success', { ...taken, successCount, totalLayers: results.length });
+    if (successCount === results.length) return true;
+    const { copies } = await this.layers.read();
+    return copies.find(({ text, isUnreadable }) => isUnreadable || isAcceptable(text))?.text === tvId;
   }
 }
 

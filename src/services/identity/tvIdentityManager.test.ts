@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import type { AuthRecord } from '../persistence/records';
+import type { AuthReading } from '../persistenceService';
 import { placesOf } from '../persistence/storagePlaces';
 import { TvIdCascade } from './generateTVId';
 import { TvIdentityManager } from './tvIdentityManager';
@@ -15,7 +16,7 @@ const CANONICAL = /^tv_[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0
 const PAIRING: RecoveredPairing = {
   tvId: B,
   userId: 'user',
-  accessToken: 'access',
+  token: 'access',
   refreshToken: 'refresh',
   expiresAt: '2026-01-01T00:00:00Z',
   refreshExpiresAt: '2026-02-01T00:00:00Z',
@@ -35,12 +36,18 @@ function start({ tv = createMemoryDevice(), login = null, recover = async () => 
     async (): Promise<AuthRecord | null> =>
       login && { token: '', userId: 'user', authenticatedAt: '', ...login },
   );
+  let corrected: AuthRecord | null = null;
+  const updateAuthData = async (change: (stored: AuthReading) => AuthRecord | null) => {
+    const record = await getAuthData();
+    corrected = change(record ? { kind: 'found', record } : { kind: 'empty' });
+    return corrected !== null;
+  };
   const manager = new TvIdentityManager(
     persistence,
-    new TvIdCascade(persistence, { getAuthData }, tv.random),
+    new TvIdCascade(persistence, { getAuthData, updateAuthData }, tv.random),
     { tryRecoverPairingByDevice: recover },
   );
-  return { tv, manager, getAuthData };
+  return { tv, manager, getAuthData, correctedLogin: () => corrected };
 }
 
 const tokenFor = (tvId: string) =>
@@ -66,6 +73,15 @@ describe('the TV id at a start', () => {
     await manager.getOrCreate();
     expect(await start({ tv, login: { token: tokenFor(B) } }).manager.getOrCreate()).toBe(B);
     expect(await start({ tv }).manager.getOrCreate()).toBe(B);
+  });
+
+  it('is corrected in a login that has another beside the token', async () => {
+    const { manager, correctedLogin } = start({ login: { token: tokenFor(B), tvId: A } });
+    expect(await manager.getOrCreate()).toBe(B);
+    expect(correctedLogin()).toMatchObject({ token: tokenFor(B), tvId: B });
+    const right = start({ login: { token: tokenFor(B), tvId: B } });
+    await right.manager.getOrCreate();
+    expect(right.correctedLogin()).toBeNull();
   });
 
   it('is taken over from a login of an older version', async () => {

@@ -64,10 +64,11 @@ export class TvIdentityManager {
       }
       if (serverTvId.trim() === stored) return stored;
       log.warn('tvIdentityManager.syncWithServer.divergence_detected', { storedTvId: stored, serverTvId });
-      const { canonical } = await this.persistence.saveTvId(serverTvId, {
+      const { saved, canonical } = await this.persistence.saveTvId(serverTvId, {
         force: true,
         allowNonCanonical: true,
       });
+      if (!saved) log.warn('tvIdentityManager.syncWithServer.not_stored', { tvId: canonical });
       this.tell(canonical);
       return canonical;
     });

@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import type { HardwareFacts } from '../../platform';
 import { createMemoryDevice } from '../../platform/memory';
 import { DeviceIdentity } from '../device/deviceIdentity';
+import { HttpError } from '../http/HttpError';
 import { getLogger } from '../logging/getLogger';
 import { TvRecoveryService } from './tvRecoveryService';
 
@@ -11,16 +12,16 @@ const ANSWER = {
   user_id: 'user',
   access_token: 'access',
   refresh_token: 'refresh',
-  expires_at: '2026-01-01T00:00:00Z',
+  expires_at: '2126-01-01T00:00:00Z',
   refresh_expires_at: '2026-02-01T00:00:00Z',
   recovery_count: 2,
 };
 const PAIRING = {
   tvId: 'tv_12345678',
   userId: 'user',
-  accessToken: 'access',
+  token: 'access',
   refreshToken: 'refresh',
-  expiresAt: '2026-01-01T00:00:00Z',
+  expiresAt: '2126-01-01T00:00:00Z',
   refreshExpiresAt: '2026-02-01T00:00:00Z',
   recoveryCount: 2,
 };
@@ -51,19 +52,6 @@ it('describes the device and reads the pairing that the server remembers', async
   );
 });
 
-it('reads either naming style, the snake case first', async () => {
-  const { recoveryCount: _, ...camelCase } = PAIRING;
-  const inCamelCase = recoveryOn({}, async () => camelCase, null);
-  expect(await inCamelCase.recovery.tryRecoverPairingByDevice()).toEqual({ ...PAIRING, recoveryCount: 0 });
-  const inBoth = recoveryOn({}, async () => ({
-    ...ANSWER,
-    tvId: 'tv_other_one',
-    user_id: null,
-    userId: 'b',
-  }));
-  expect(await inBoth.recovery.tryRecoverPairingByDevice()).toEqual({ ...PAIRING, userId: 'b' });
-});
-
 it.each<[string, Partial<HardwareFacts>]>([
   ['tvRecovery.skipped.no_identifiers', { brand: 'unknown', model: null, androidId: () => null }],
   ['tvRecovery.skipped.invalid_platform_id', { androidId: () => '0000000000000000' }],
@@ -78,12 +66,12 @@ it.each<[string, Partial<HardwareFacts>]>([
   expect(info).toHaveBeenCalledWith(reason);
 });
 
-const failing = (text: string) => () => Promise.reject<unknown>(new Error(text));
+const failing = (status: number) => () => Promise.reject<unknown>(new HttpError(status, '', '{}'));
 
 it.each<[string, 'info' | 'warn', string, () => Promise<unknown>]>([
-  ['an unknown device', 'info', 'tvRecovery.miss', failing('HTTP 404 Not Found - {}')],
-  ['a server in trouble', 'warn', 'tvRecovery.failed', failing('HTTP 500 Error - ')],
-  ['half an answer', 'warn', 'tvRecovery.response.malformed', async () => ({ ...ANSWER, expires_at: '' })],
+  ['an unknown device', 'info', 'tvRecovery.miss', failing(404)],
+  ['a server in trouble', 'warn', 'tvRecovery.failed', failing(500)],
+  ['half an answer', 'warn', 'tvRecovery.response.malformed', async () => ({ ...ANSWER, refresh_token: '' })],
   ['no answer', 'warn', 'tvRecovery.response.malformed', async () => ''],
 ])('finds no pairing with %s', async (_, level, event, answer) => {
   const tell = vi.spyOn(getLogger('tv-recovery'), level);

@@ -1,20 +1,15 @@
 /** Asks the server whether it knows this device from an earlier pairing, as after a wiped storage. */
 import { errorText } from '../../lib/errorText';
-import { asText, isRecord } from '../../lib/records';
+import { asRecord } from '../../lib/records';
+import { type PairingResult, readPairingResult, readWireField } from '../auth/authTokenResponse';
 import { deviceIdentity, type DeviceIdentity } from '../device/deviceIdentity';
 import { classifyCoverage, hasAnyIdentifier, toWireFormat } from '../device/hardwareIdentity';
+import { HttpError } from '../http/HttpError';
 import { httpService, type HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import { deviceBindPersistence, type DeviceBindPersistence } from './deviceBindPersistence';
 
-export interface RecoveredPairing {
-  tvId: string;
-  userId: string;
-  accessToken: string;
-  refreshToken: string;
-  /** ISO 8601, as the server sent them. */
-  expiresAt: string;
-  refreshExpiresAt: string;
+export interface RecoveredPairing extends PairingResult {
   /** How many recoveries the server has counted for this device. */
   recoveryCount: number;
 }
@@ -41,9 +36,8 @@ export class TvRecoveryService {
       log.info('tvRecovery.success', { tvId: pairing.tvId, recoveryCount: pairing.recoveryCount });
       return pairing;
     } catch (error) {
-      const text = errorText(error);
-      if (text.includes('HTTP 404')) log.info('tvRecovery.miss');
-      else log.warn('tvRecovery.failed', { error: text });
+      if (error instanceof HttpError && error.status === 404) log.info('tvRecovery.miss');
+      else log.warn('tvRecovery.failed', { error: errorText(error) });
       return null;
     }
   }
@@ -78,23 +72,8 @@ function skip(reason: string): null {
 }
 
 function readPairing(answer: unknown): RecoveredPairing | null {
-  if (!isRecord(answer)) return null;
-  const read = (snakeCase: string, camelCase: string) => answer[snakeCase] ?? answer[camelCase];
-  const tvId = asText(read('tv_id', 'tvId'));
-  const userId = asText(read('user_id', 'userId'));
-  const accessToken = asText(read('access_token', 'accessToken'));
-  const refreshToken = asText(read('refresh_token', 'refreshToken'));
-  const expiresAt = asText(read('expires_at', 'expiresAt'));
-  const refreshExpiresAt = asText(read('refresh_expires_at', 'refreshExpiresAt'));
-  if (!tvId || !userId || !accessToken || !refreshToken || !expiresAt || !refreshExpiresAt) return null;
-  const recoveryCount = read('recovery_count', 'recoveryCount');
-  return {
-    tvId,
-    userId,
-    accessToken,
-    refreshToken,
-    expiresAt,
-    refreshExpiresAt,
-    recoveryCount: typeof recoveryCount === 'number' ? recoveryCount : 0,
-  };
+  const pairing = readPairingResult(answer);
+  if (!pairing?.tvId || !pairing.refreshToken) return null;
+  const count = readWireField(asRecord(answer), 'recoveryCount', 'recovery_count');
+  return { ...pairing, recoveryCount: typeof count === 'number' ? count : 0 };
 }

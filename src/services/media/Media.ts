@@ -27,9 +27,11 @@ export interface Media {
   scheduleDays?: readonly number[] | null;
   scheduleTz?: string | null;
   expiresAt?: string | null;
-  metadata?: Readonly<Record<string, unknown>> & { optimization?: MediaOptimization };
+  metadata?: Readonly<Record<string, unknown>> & { optimization?: MediaOptimization; duration?: unknown };
   optimized?: boolean;
   deliverySha256?: string;
+  /** A message of the server's asks for the file to be replaced. */
+  forceDownload?: boolean;
   size?: number;
   mimetype?: string;
 
@@ -41,5 +43,8 @@ export interface Media {
   downloadInProgress?: boolean;
   downloadedAt?: string;
   fileSize?: number;
+  /** Where the file came from. */
   downloadSourceUrl?: string;
+  /** Which version of it, as the server's optimiser numbers them. */
+  downloadVersion?: string;
 }

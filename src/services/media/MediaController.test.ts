@@ -1,68 +1,184 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { Media } from './Media';
 import { MediaController } from './MediaController';
 
-const media = (id: string, more: Partial<Media> = {}): Media => ({
+const NOON = Date.UTC(2026, 0, 5, 12);
+const HOUR = 3_600_000;
+
+beforeEach(() => void vi.useFakeTimers({ now: NOON }));
+afterEach(() => void vi.useRealTimers());
+
+const item = (id: string, fields: Partial<Media> = {}): Media => ({
   id,
   type: 'image',
-  url: `https://x/${id}.jpg`,
-  ...more,
+  title: id,
+  url: `https://loja.tv/${id}.jpg`,
+  isActive: true,
+  ...fields,
 });
+const onDisk = (media: Media): Media => ({
+  ...media,
+  isDownloaded: true,
+  localPath: `file:///${media.id}`,
+  downloadSourceUrl: media.url ?? '',
+});
+const at = (ms: number) => new Date(ms).toISOString();
 
-function setUp() {
-  const callbacks = {
-    onRawMediasUpdated: vi.fn(),
-    onMediasUpdated: vi.fn(),
-    onMediaChanged: vi.fn(),
-    onDownloadsCompleted: vi.fn(),
-  };
-  const controller = new MediaController(callbacks);
-  const shown = () => callbacks.onMediaChanged.mock.lastCall;
-  return { controller, callbacks, shown };
+/** Downloads end when the test lets them. */
+function start() {
+  const shown: string[] = [];
+  const lists: string[] = [];
+  const downloads: {
+    wanted: string[];
+    finish(...ids: string[]): Promise<void>;
+    lose(id: string): Promise<void>;
+  }[] = [];
+  const stored: string[][] = [];
+  const refreshes: string[] = [];
+  const controller = new MediaController(
+    {
+      onMediasUpdated: (medias) => lists.push(medias.map(({ id }) => id).join('')),
+      onMediaChanged: (media) => shown.push(media?.id ?? '-'),
+    },
+    {
+      saveCachedMediaList: async (medias) => void stored.push(medias.map(({ id }) => id)),
+      ensureAllDownloaded: (medias, onProgress) => {
+        const files = new Map(medias.map((media) => [media.id, media]));
+        downloads.push({
+          wanted: medias.map(({ id }) => id),
+          async lose(id) {
+            files.set(id, item(id, { isDownloaded: false }));
+            await this.finish();
+          },
+          async finish(...ids) {
+            for (const id of ids) files.set(id, onDisk(files.get(id) ?? item(id)));
+            onProgress?.([...files.values()]);
+            await vi.advanceTimersByTimeAsync(0);
+          },
+        });
+        return new Promise(() => undefined);
+      },
+      invalidateMediaCache: async (mediaId) => mediaId === 'a',
+      getCachedMediaList: async () => [{ ...onDisk(item('a')), localPath: 'file:///new' }],
+    },
+    { refreshMediasNow: async (reason) => void refreshes.push(reason) },
+  );
+  return { controller, shown, lists, downloads, stored, refreshes };
 }
 
-test('moves around the end of the items that can be shown, and starts a single one again', async () => {
-  const { controller, callbacks, shown } = setUp();
-  const list = [media('a'), media('off', { isActive: false }), { ...media('x'), url: '' }, media('b')];
-  await controller.setMedias(list);
-  expect(callbacks.onRawMediasUpdated).toHaveBeenCalledWith(list);
-  await controller.previousMedia();
-  expect(shown()).toEqual([media('b'), 1]);
+test('what plays goes on until the first file of the new list is there', async () => {
+  const { controller, lists, shown, downloads, stored } = start();
+  await controller.setMedias([onDisk(item('a')), onDisk(item('b'))]);
+  await controller.setMedias([item('c'), item('d')]);
+  expect(lists).toEqual(['ab']);
+  expect(stored.at(-1)).toEqual(['c', 'd']);
+  await vi.advanceTimersByTimeAsync(HOUR);
   await controller.nextMedia();
-  expect(shown()).toEqual([media('a'), 0]);
+  expect(shown).toEqual(['a', 'b']);
 
-  await controller.setMedias([media('a')]);
-  await controller.nextMedia();
-  expect(callbacks.onMediaChanged).toHaveBeenCalledTimes(3);
-  await controller.goToMedia(7);
-  expect(callbacks.onMediaChanged).toHaveBeenCalledTimes(3);
-});
+  await downloads[0]?.finish('a');
+  expect(lists).toEqual(['ab']);
+  await downloads[1]?.finish('d');
+  await downloads[1]?.finish('c');
+  expect(lists).toEqual(['ab', 'd', 'cd']);
+  expect(shown).toEqual(['a', 'b', 'd']);
 
-test('goes on at the shown item wherever a new list has it, and says when nothing is left', async () => {
-  const { controller, shown } = setUp();
-  await controller.setMedias(['a', 'b', 'c'].map((id) => media(id)));
-  await controller.goToMedia(2);
-  await controller.setMedias(['c', 'd', 'e'].map((id) => media(id)));
-  await controller.nextMedia();
-  expect(shown()).toEqual([media('d'), 1]);
   await controller.setMedias([]);
-  expect(shown()).toEqual([null, 0]);
+  expect([lists.at(-1), shown.at(-1), stored.at(-1)]).toEqual(['', '-', []]);
 });
 
-test('skips to the next item on the device, and to none when there is no other', async () => {
-  const { controller, shown } = setUp();
-  const onDevice = { isDownloaded: true, localPath: 'file:///data/c.jpg' };
-  await controller.setMedias([media('a', onDevice), media('b'), media('c', onDevice)]);
+test('items come and go by their schedules, to the second, and keep their files', async () => {
+  const { controller, lists, shown, stored } = start();
+  const morning = onDisk(item('m', { scheduleEnd: at(NOON + HOUR) }));
+  const evening = onDisk(item('e', { scheduleStart: at(NOON + 2 * HOUR) }));
+  await controller.setMedias([morning, evening, onDisk(item('a'))]);
+  expect(lists).toEqual(['ma']);
+  await vi.advanceTimersByTimeAsync(HOUR - 1);
+  expect(lists).toEqual(['ma']);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(lists).toEqual(['ma', 'a']);
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(lists).toEqual(['ma', 'a', 'ea']);
+  // The item on the screen plays on when others come.
+  expect(shown).toEqual(['m', 'a']);
+  expect(stored).toEqual([['m', 'e', 'a']]);
+
+  const longer = { ...morning, scheduleEnd: at(NOON + 9 * HOUR) };
+  await controller.setMedias([longer, evening]);
+  expect(lists.at(-1)).toBe('me');
+});
+
+test('a replaced item keeps its old file until the new one is there, and is then another one', async () => {
+  const { controller, downloads } = start();
+  await controller.setMedias([onDisk(item('a'))]);
+  await controller.setMedias([item('a', { url: 'https://loja.tv/novo.jpg' })]);
+  expect(controller.getMedias()[0]).toMatchObject({ localPath: 'file:///a', isDownloaded: true });
+  await downloads[1]?.finish('a');
+  expect(controller.getMedias()[0]?.downloadSourceUrl).toBe('https://loja.tv/novo.jpg');
+});
+
+test('a file that has vanished is not played until it is back', async () => {
+  const { controller, lists, shown, downloads } = start();
+  await controller.setMedias([onDisk(item('a'))]);
+  await downloads[0]?.lose('a');
+  await downloads[0]?.finish('a');
+  expect(lists).toEqual(['a', '', 'a']);
+  expect(shown).toEqual(['a', '-', 'a']);
+});
+
+test('a file is replaced on request while its item plays', async () => {
+  const { controller } = start();
+  await controller.setMedias([onDisk(item('a')), onDisk(item('b'))]);
+  expect(await controller.invalidateMediaCache('b')).toBe(false);
+  expect(await controller.invalidateMediaCache('a')).toBe(true);
+  expect(controller.getMedias().map(({ localPath }) => localPath)).toEqual(['file:///new', 'file:///b']);
+});
+
+test('a shop that opens or closes gets the newest playlist', async () => {
+  const { controller, refreshes } = start();
+  const opening = { scheduleStart: at(NOON + HOUR), scheduleEnd: at(NOON + 3 * HOUR) };
+  await controller.setMedias([onDisk(item('a', opening))]);
+  await vi.advanceTimersByTimeAsync(2 * HOUR);
+  expect(refreshes).toEqual(['schedule_empty_to_active']);
+  await vi.advanceTimersByTimeAsync(2 * HOUR);
+  expect(refreshes).toEqual(['schedule_empty_to_active', 'schedule_active_to_empty']);
+});
+
+test('of two lists that come at once, the newer one is fetched and played', async () => {
+  const { controller, downloads } = start();
+  await Promise.all([controller.setMedias([item('a')]), controller.setMedias([item('b')])]);
+  expect(downloads.map(({ wanted }) => wanted)).toEqual([['b']]);
+});
+
+test('several presses of a key are one step, and a clock that is set back stops none', async () => {
+  const { controller, shown } = start();
+  await controller.setMedias(['a', 'b', 'c'].map((id) => onDisk(item(id))));
+  await controller.nextMedia();
+  vi.setSystemTime(NOON - HOUR);
+  await controller.nextMedia();
+  await controller.nextMedia();
+  expect(shown).toEqual(['a', 'b']);
+  await vi.advanceTimersByTimeAsync(520);
+  expect(shown).toEqual(['a', 'b', 'c']);
+  await vi.advanceTimersByTimeAsync(500);
+  await controller.nextMedia();
+  await vi.advanceTimersByTimeAsync(500);
+  await controller.previousMedia();
+  expect(shown).toEqual(['a', 'b', 'c', 'a', 'c']);
+
+  const { controller: alone, shown: again } = start();
+  await alone.setMedias([onDisk(item('a'))]);
+  await alone.nextMedia();
+  expect(again).toEqual(['a', 'a']);
+});
+
+test('of a long list whose first files are on their way, the ones that are there can be skipped to', async () => {
+  const { controller, shown } = start();
+  await controller.setMedias([onDisk(item('a')), onDisk(item('b'))]);
   expect(controller.skipToNextCached()).toBe(true);
-  expect(shown()?.[1]).toBe(2);
-  await controller.setMedias([media('b'), media('c', onDevice)]);
-  expect(controller.skipToNextCached()).toBe(false);
-});
-
-test('a replaced controller tells nobody of the playlist that it still gets', async () => {
-  const { controller, callbacks } = setUp();
+  expect(shown).toEqual(['a', 'b']);
   controller.dispose();
-  await controller.setMedias([media('a')]);
-  expect(callbacks.onMediasUpdated).not.toHaveBeenCalled();
+  await controller.nextMedia();
+  expect(shown).toEqual(['a', 'b']);
 });

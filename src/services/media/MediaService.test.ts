@@ -5,20 +5,20 @@ import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import { HttpService } from '../http/httpService';
 import type { Media } from './Media';
 import { MediaService } from './MediaService';
+import { toMedia } from './serverMedia';
 
 const ADDRESS = `${API_CONFIG.apiBaseUrl}/api/media`;
 
 let device: MemoryDevice;
-let http: HttpService;
 let cached: Media[];
 let service: MediaService;
 
 beforeEach(() => {
   device = createMemoryDevice();
-  http = new HttpService(device.http);
   cached = [];
-  service = new MediaService(http, { getCachedMediaList: async () => cached });
-  service.setAuthToken('token');
+  service = new MediaService(new HttpService(device.http, { token: 'token' }), {
+    getCachedMediaList: async () => cached,
+  });
 });
 
 test('every item becomes a media that the player can rely on, whatever the server left out or got wrong', async () => {
@@ -38,7 +38,8 @@ test('every item becomes a media that the player can rely on, whatever the serve
       'not an item',
     ],
   });
-  expect(await service.getMedias()).toEqual([
+  const { medias } = await service.getMedias();
+  expect(medias).toEqual([
     { id: '42', title: 'Clip', type: 'video', url: 'https://x/a.MP4?v=1', isActive: false },
     {
       id: 'b',
@@ -60,35 +61,45 @@ test('no file of the device becomes a media because the server says so', async (
   device.server.answer(ADDRESS, {
     body: [{ id: 'a', localPath: 'file:///data/secret', isDownloaded: true }],
   });
-  const [media] = await service.getMedias();
+  const { medias } = await service.getMedias();
+  const [media] = medias;
   expect(media).not.toHaveProperty('localPath');
   expect(media).not.toHaveProperty('isDownloaded');
 });
 
-test('without a network the stored playlist serves, and without one the caller keeps what it has', async () => {
-  device.server.isReachable = false;
-  await expect(service.getMedias()).rejects.toThrow('Falha na sincronização de mídias: ');
+test('without a network the stored playlist serves, whole, and none is not an empty one', async () => {
   const media: Media = { id: 'a', type: 'image', url: 'https://x/a.jpg' };
-  cached = [media, { ...media, id: 'b', isActive: false }];
-  expect(await service.getMedias()).toEqual([media]);
+  cached = [media, { ...media, id: 'b', scheduleStart: '2999-01-01T00:00:00Z' }];
+  device.server.isReachable = false;
+  expect(await service.getMedias()).toEqual({ origin: 'cache', medias: cached });
+
+  device.server.isReachable = true;
+  for (const status of [200, 401, 500]) {
+    device.server.answer(ADDRESS, { status, body: '<html>Entre no WiFi</html>' });
+    expect(await service.getMedias()).toEqual({ origin: 'cache', medias: cached });
+    const stored = cached;
+    cached = [];
+    await expect(service.getMedias()).rejects.toThrow();
+    cached = stored;
+  }
 });
 
-test.each([
-  [401, 'Invalid token', 'Falha de autenticação na sincronização de mídias: HTTP 401', false],
-  [403, 'Token type not allowed', 'Falha na sincronização de mídias: HTTP 403', true],
-  [500, 'oops', 'Falha na sincronização de mídias: HTTP 500', true],
-])('after a %i with "%s" the token is kept or given up', async (status, body, message, isKept) => {
-  device.server.answer(ADDRESS, { status, body });
-  await expect(service.getMedias()).rejects.toThrow(message);
-  device.server.answer(ADDRESS, { body: [{ id: 'a' }] });
-  expect(await service.getMedias()).toHaveLength(isKept ? 1 : 0);
+test('a refusal or an error of the server’s is told', async () => {
+  for (const status of [401, 403, 500]) {
+    device.server.answer(ADDRESS, { status, body: { detail: 'no' } });
+    await expect(service.getMedias()).rejects.toThrow(`HTTP ${status}`);
+  }
 });
 
-test('the late refusal of an old token leaves the new one in use', async () => {
-  device.server.answer(ADDRESS, () => {
-    service.setAuthToken('new token');
-    return { status: 401 };
+test('an item of a pushed list has a title and a duration under whichever name the server gives them', () => {
+  const item = { id: 'a', name: 'Clip', url: 'https://x/a.mp4', displayDuration: 9 };
+  expect(toMedia(item)).toEqual({
+    id: 'a',
+    type: 'video',
+    title: 'Clip',
+    url: item.url,
+    duration: 9,
+    displayDuration: 9,
   });
-  await expect(service.getMedias()).rejects.toThrow('autenticação');
-  expect(http.getAuthToken()).toBe('new token');
+  expect(toMedia({ name: 'Sem id' })).toBeNull();
 });

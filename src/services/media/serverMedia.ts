@@ -1,7 +1,8 @@
 /** Reading the playlist items that the server sends, whichever way they come. */
 import * as v from 'valibot';
 
-import { asRecord } from '../../lib/records';
+import { asRecord, asText } from '../../lib/records';
+import { withoutAbsent } from '../../lib/withoutAbsent';
 import type { Media } from './Media';
 import { inferTypeFromUrl } from './urls';
 
@@ -56,11 +57,21 @@ export function readMediaFields(item: unknown): Partial<Media> {
   return readFields(fieldsSchema, item);
 }
 
-/** Null for an item without an id. */
+/** An item of a pushed list. Null for one without an id. */
 export function toMedia(item: unknown): Media | null {
   const fields = readMediaFields(item);
   if (!fields.id) return null;
-  return { ...fields, id: fields.id, type: fields.type ?? inferTypeFromUrl(fields.url) };
+  const { type, url, duration, displayDuration } = fields;
+  return {
+    ...fields,
+    id: fields.id,
+    type: type ?? inferTypeFromUrl(url),
+    title: fields.title ?? asText(asRecord(item)['name']) ?? '',
+    ...withoutAbsent({
+      duration: duration ?? displayDuration,
+      displayDuration: displayDuration ?? duration,
+    }),
+  };
 }
 
 /** Leaves out what it can't read: one bad field must not cost the screen an item, nor one bad item the playlist. */

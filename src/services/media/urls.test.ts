@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { extractUrlPath, inferTypeFromUrl } from './urls';
+import { extractUrlPath, inferTypeFromUrl, urlsAreEquivalent } from './urls';
 
 test.each([
   ['https://cdn.example.com/clips/INTRO.MOV?poster=a.jpg', 'video'],
@@ -32,4 +32,14 @@ test.each([
   ['nothing', undefined, ''],
 ])('path of %s', (_, url, path) => {
   expect(extractUrlPath(url)).toBe(path);
+});
+
+test.each([
+  ['https://a.example.com/clip.mp4?token=1', 'https://b.example.com/clip.mp4?token=2', true],
+  ['https://a.example.com/clip.mp4', 'https://a.example.com/other.mp4', false],
+  ['https://a.example.com/clip.mp4', '', false],
+  [undefined, null, true],
+  [undefined, '', false],
+])('%s and %s lead to the same object: %s', (a, b, expected) => {
+  expect(urlsAreEquivalent(a, b)).toBe(expected);
 });

@@ -1,5 +1,7 @@
 const VIDEO_EXTENSIONS = new Set(['mp4', 'webm', 'avi', 'mov', 'mkv', 'flv', 'm3u8']);
 
+// The hosts of the storage that the server keeps its media in.
+const FIREBASE_HOST_HINT = 'firebasestorage.googleapis.com';
 const CLOUD_STORAGE_HOST = 'storage.googleapis.com';
 const DEFAULT_BUCKET_DOMAINS = ['.appspot.com', '.firebasestorage.app'];
 
@@ -25,6 +27,21 @@ export function extractUrlPath(url: string | null | undefined): string {
   const [, host = '', path] = ADDRESS.exec(url) ?? [];
   if (path === undefined) return url;
   return objectPath(host, path).replace(/(.)\/$/s, '$1') || '/';
+}
+
+/** Whether two URLs lead to the same stored object. */
+export function urlsAreEquivalent(a: string | null | undefined, b: string | null | undefined): boolean {
+  if (a && b) return a === b || extractUrlPath(a) === extractUrlPath(b);
+  return (a ?? null) === (b ?? null);
+}
+
+/** Whether the storage would refuse the URL: it gives its objects only for a token or a signature. */
+export function isProbablyUnauthorizedFirebaseUrl(url: string): boolean {
+  return (
+    url.includes(FIREBASE_HOST_HINT) &&
+    /[?&]alt=media/.test(url) &&
+    !/[?&]token=|X-Goog-Algorithm=|X-Goog-Signature=|GoogleAccessId=|Expires=/.test(url)
+  );
 }
 
 function objectPath(host: string, path: string): string {

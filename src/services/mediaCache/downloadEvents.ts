@@ -8,7 +8,8 @@ interface DownloadEvent {
 }
 
 export interface DownloadStartedEvent extends DownloadEvent {
-  file_size: number;
+  /** As the server announced it. */
+  file_size?: number;
   attempt: number;
   max_attempts: number;
 }

@@ -30,11 +30,15 @@ if (device.digests.available) log.info('Checksums robustos (MD5) em uso');
 else log.warn('MD5 indisponível - usando checksums simples');
 
 /** The JSON text of the record's envelope, ready to be stored. */
-export async function wrapWithIntegrity(record: object, digests: Digests = device.digests): Promise<string> {
+export async function wrapWithIntegrity(
+  record: object,
+  digests: Digests = device.digests,
+  wrappedAt = new Date(),
+): Promise<string> {
   const data = JSON.stringify(record);
   const integrity: IntegrityEnvelope['integrity'] = {
     checksum: await generateChecksum(record, digests),
-    timestamp: new Date().toISOString(),
+    timestamp: wrappedAt.toISOString(),
     dataSize: data.length,
     version: DATA_VERSION,
   };

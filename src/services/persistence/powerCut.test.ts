@@ -122,3 +122,9 @@ describe.each([{ halve: false }, { halve: true }])('when the power goes ($halve)
     }
   });
 });
+
+it('writes a renewed login before anything else: the old one may be worth nothing any more', async () => {
+  const device = await pairedScreen();
+  const restarted = await device.losePower(1, () => start(device).saveAuthData(NEW));
+  expect(await start(restarted).getAuthData()).toEqual(NEW);
+});

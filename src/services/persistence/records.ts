@@ -35,7 +35,8 @@ export interface CompleteStateRecord extends AuthRecord {
 export const PriceTableDataSchema = v.object({
   configMode: v.picklist(TV_CONFIG_MODE_VALUES),
   priceTable: v.nullable(v.unknown()),
-  metadata: v.nullable(v.object({ version: v.string(), cachedAt: v.number() })),
+  /** A table without a version is a table all the same. */
+  metadata: v.nullable(v.object({ version: v.optional(v.nullable(v.string()), null), cachedAt: v.number() })),
 });
 
 export type PriceTableData = v.InferOutput<typeof PriceTableDataSchema>;

@@ -51,13 +51,13 @@ afterEach(() => {
 describe('loading', () => {
   it('takes back items, order and counters, and reads the store once', async () => {
     store([item('a'), item('b')], { totalDropped: 4, mode: 'idle' });
-    const get = vi.spyOn(storage, 'get');
+    const read = vi.spyOn(storage, 'getMany');
     const queue = queueWith();
     await Promise.all([queue.initialize(), queue.add(item('c')), queue.initialize()]);
     expect(idsIn(queue)).toBe('abc');
     expect(queue.totalDropped).toBe(4);
     expect(queue.getMeta('mode')).toBe('idle');
-    expect(get).toHaveBeenCalledTimes(1);
+    expect(read).toHaveBeenCalledTimes(1);
   });
 
   it('drops what is as old as the age limit, or of no known age', async () => {
@@ -73,7 +73,6 @@ describe('loading', () => {
   });
 
   it.each([
-    ['one bad item', JSON.stringify({ items: [item('a'), { id: 1 }], lastUpdated: '' })],
     ['half a text', '{"items":[{"id"'],
     ['another structure', '[]'],
   ])('starts empty with %s, and works on', async (_, text) => {
@@ -83,12 +82,29 @@ describe('loading', () => {
     expect(await storedIds()).toBe('z');
   });
 
-  it('starts empty when the store can not be read', async () => {
-    storage.fail('get', { times: 1 });
+  it('loses an item that can not be read, and not those beside it', async () => {
+    store([item('a'), { id: 1 }, null, item('b')]);
     const queue = queueWith();
     await queue.add(item('z'));
-    expect(idsIn(queue)).toBe('z');
+    expect(await storedIds()).toBe('abz');
   });
+
+  it.each(['keys', 'getMany'] as const)(
+    'works on when %s fails, and finds all at the next start',
+    async (call) => {
+      store([item('a')], { mode: 'idle' });
+      storage.fail(call);
+      const queue = queueWith({ maxSize: 99 });
+      await queue.add(item('y'));
+      await queue.setMeta('mode', 'streaming');
+      await queue.removeWhere(({ id }) => id === 'y');
+      await queue.add(item('z'));
+      storage.heal();
+      expect(await storedIds()).toBe('az');
+      await queue.clear();
+      expect(await storedIds()).toBe('');
+    },
+  );
 
   it('comes before any change, so that nothing stored is lost', async () => {
     store([item('a'), item('b')]);
@@ -142,6 +158,55 @@ describe('a full queue', () => {
     expect(await queue.shedLowestPriority(9)).toBe(2);
     expect(await queue.shedLowestPriority(9)).toBe(0);
     expect(queue.totalDropped).toBe(6);
+  });
+});
+
+describe('a long queue', () => {
+  const text = 'x'.repeat(999);
+  const ids = Array.from({ length: 400 }, (_, index) => `${index} `);
+  let queue: PersistentQueueCore<Item>;
+
+  beforeEach(async () => {
+    queue = queueWith({ maxSize: 1000 });
+    for (const id of ids) await queue.add(item(id, { text }));
+    await queue.flushPersist();
+  });
+
+  it('costs little to write at a change, wherever it is', async () => {
+    let written = 0;
+    const setMany = storage.setMany.bind(storage);
+    vi.spyOn(storage, 'setMany').mockImplementation((entries) => {
+      written += [...entries.values()].join('').length;
+      return setMany(entries);
+    });
+    await queue.add(item('new', { text }));
+    await queue.removeWhere(({ id }) => id === '200 ');
+    await queue.removeWhere(({ id }) => id === '0 ');
+    expect(written).toBeLessThan(50_000);
+    const left = ids.filter((id) => id !== '0 ' && id !== '200 ');
+    expect(await storedIds()).toBe(`${left.join('')}new`);
+  });
+
+  it('keeps its order over restarts, and leaves nothing behind when it is empty', async () => {
+    const next = queueWith({ maxSize: 1000 });
+    await next.add(item('new'));
+    await next.removeWhere(({ id }) => Number(id) < 390);
+    expect(await storedIds()).toBe(`${ids.slice(390).join('')}new`);
+    await next.removeWhere(() => true);
+    expect([...storage.entries.keys()]).toEqual([KEY]);
+  });
+
+  it('gives up its least valuable items when its texts take too much room', async () => {
+    const small = queueWith({
+      maxSize: 1000,
+      maxTotalBytes: 3500,
+      priorityOf: ({ priority = 0 }) => priority,
+    });
+    await small.clear();
+    for (const [index, id] of [...'abcdef'].entries())
+      await small.add(item(id, { text, priority: index % 2 }));
+    expect(idsIn(small)).toBe('bdf');
+    expect(small.totalDropped).toBe(3);
   });
 });
 
@@ -199,7 +264,7 @@ describe('writing', () => {
   });
 
   it('does not wait for an important item, which takes the others along', async () => {
-    const set = vi.spyOn(storage, 'set');
+    const set = vi.spyOn(storage, 'setMany');
     const queue = queueWith({ ...debounced, priorityOf: ({ priority = 0 }) => priority });
     await queue.add(item('a'));
     await queue.add(item('b', { priority: 60 }));
@@ -224,11 +289,11 @@ describe('writing', () => {
 
   it('happens in order, and skips what is outdated before its turn comes', async () => {
     const waiting: (() => void)[] = [];
-    const set = vi.spyOn(storage, 'set').mockImplementation(
-      (key, text) =>
+    const set = vi.spyOn(storage, 'setMany').mockImplementation(
+      (entries) =>
         new Promise((resolve) => {
           waiting.push(() => {
-            storage.entries.set(key, text);
+            entries.forEach((text, key) => storage.entries.set(key, text));
             resolve();
           });
         }),
@@ -247,7 +312,7 @@ describe('writing', () => {
 
   it('that fails leaves the queue as it is for the next write', async () => {
     const queue = queueWith();
-    storage.fail('set', { times: 1 });
+    storage.fail('setMany', { times: 1 });
     await queue.replaceItems([item('a')]);
     expect(storage.entries.has(KEY)).toBe(false);
     await queue.setMeta('mode', 'idle');

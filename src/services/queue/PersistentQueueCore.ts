@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { InTurn } from '../../lib/InTurn';
-import { isWithin } from '../../lib/isWithin';
 import { SingleFlight } from '../../lib/SingleFlight';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger, type TaggedLogger } from '../logging/getLogger';
-import { RankedItems } from './RankedItems';
+import { QueueItems } from './QueueItems';
+import { QueuePieces } from './QueuePieces';
 import { formatStoredQueue, isWithinAge, parseStoredQueue, type QueueItem } from './storedQueue';
 import { DEFAULT_MAX_ITEM_BYTES, jsonText, truncateToFit } from './truncateToFit';
 
@@ -27,6 +27,8 @@ export interface PersistentQueueOptions<T extends QueueItem> {
   priorityOf?: (item: T) => number;
   /** The budget of one item, in characters of its JSON text. */
   maxItemBytes?: number;
+  /** The budget of the whole queue, counted in the same way. */
+  maxTotalBytes?: number;
   /** How long after an add the queue is written; 0 for at once. */
   persistDebounceMs?: number;
   /** Items of this priority or more are written at once all the same. */
@@ -36,33 +38,37 @@ export interface PersistentQueueOptions<T extends QueueItem> {
 /** What an add does about an item of the same key: queue both, refuse the new one, or replace the old one. */
 export type QueueAddMode = 'none' | 'dedupe' | 'coalesce';
 
+const DEFAULT_MAX_TOTAL_BYTES = 2_000_000;
+
 type Counter = 'totalDropped' | 'totalTruncated';
 
 /**
- * A bounded list of items that survives a restart, written whole under one key. Its owner takes items from the
- * front, sends them, and removes what was sent. A queued item is not to be changed, only replaced.
+ * A bounded list of items that survives a restart. Its owner takes items from the front, sends them, and removes what
+ * was sent. A queued item is not to be changed, only replaced.
  */
 export class PersistentQueueCore<T extends QueueItem> {
   static readonly OVERFLOW_LOG_INTERVAL_MS = 30_000;
 
   private readonly log: TaggedLogger;
-  private readonly queue: RankedItems<T>;
+  private readonly queue: QueueItems<T>;
+  private readonly pieces: QueuePieces;
   private meta: Record<string, unknown> = {};
+  private hasNewMeta = false;
+  /** False while the text that holds the counters can't be read: it holds items, too. */
+  private mayWriteMeta = true;
   private isLoaded = false;
   private readonly loading = new SingleFlight<void>();
-  private readonly storageTurns = new InTurn();
-  /** The newest state that no write has taken yet. */
-  private unwritten: { itemTexts: string[]; meta: Record<string, unknown> } | null = null;
   private debouncedWrite: ReturnType<typeof setTimeout> | null = null;
   private evictionsSinceLog = 0;
-  private lastOverflowLogAt = 0;
+  private readonly overflowLog = new Stopwatch();
 
   constructor(
     private readonly options: PersistentQueueOptions<T>,
-    private readonly storage: KeyValueStore = device.storage,
+    storage: KeyValueStore = device.storage,
   ) {
     this.log = getLogger(options.loggerName ?? 'persistent-queue');
-    this.queue = new RankedItems(options.priorityOf ?? (() => 0));
+    this.queue = new QueueItems(options.priorityOf ?? (() => 0));
+    this.pieces = new QueuePieces(options.storageKey, storage);
   }
 
   /** Unique enough to tell the items of one queue apart. */
@@ -97,21 +103,23 @@ export class PersistentQueueCore<T extends QueueItem> {
     const fitted = this.fit(item);
     if (!fitted) return false;
 
-    const key = mode === 'none' ? undefined : this.options.keyOf?.(fitted.item);
+    const key = mode === 'none' ? undefined : this.options.keyOf?.(fitted);
     const twin = key === undefined ? -1 : this.indexOfKey(key);
     if (twin >= 0 && mode === 'dedupe') {
       this.log.debug('Item duplicado ignorado', { key });
       return false;
     }
     if (twin >= 0) {
-      this.queue.replaceAt(twin, fitted.item, fitted.text);
+      this.queue.replaceAt(twin, fitted);
       await this.persist();
       return true;
     }
 
     if (this.size >= this.options.maxSize) this.makeRoom();
-    this.queue.push(fitted.item, fitted.text);
-    this.schedulePersist(this.options.priorityOf?.(fitted.item));
+    this.queue.push(fitted);
+    const { maxTotalBytes = DEFAULT_MAX_TOTAL_BYTES } = this.options;
+    while (this.size > 1 && this.queue.textLength > maxTotalBytes) this.makeRoom();
+    this.schedulePersist(this.options.priorityOf?.(fitted));
     return true;
   }
 
@@ -166,11 +174,18 @@ export class PersistentQueueCore<T extends QueueItem> {
   async setMeta(key: string, value: unknown): Promise<void> {
     await this.change(() => {
       this.meta[key] = value;
+      this.hasNewMeta = true;
     });
   }
 
+  /** Leaves nothing behind, not even what was stored and couldn't be read. */
   async clear(): Promise<void> {
-    await this.change(() => this.forget());
+    this.cancelDebouncedWrite();
+    // What is being loaded is not to come back.
+    if (!this.isLoaded) await this.initialize();
+    this.forget();
+    this.mayWriteMeta = true;
+    await guarded(this.log.error, 'Erro ao persistir fila', () => this.pieces.clear());
   }
 
   async clearItemsKeepMeta(): Promise<void> {
@@ -193,18 +208,14 @@ export class PersistentQueueCore<T extends QueueItem> {
     this.cancelDebouncedWrite();
     // A queue that isn't loaded knows nothing that storage doesn't, and would wipe it.
     if (!this.isLoaded) return;
-    this.unwritten = { itemTexts: this.queue.texts, meta: { ...this.meta } };
-    await this.storageTurns.run(() => this.writeNewest());
-  }
-
-  /** Of the writes that piled up behind a slow one, the first writes the newest state and the others nothing. */
-  private async writeNewest(): Promise<void> {
-    const state = this.unwritten;
-    this.unwritten = null;
-    if (!state) return;
-    await guarded(this.log.error, 'Erro ao persistir fila', () =>
-      this.storage.set(this.options.storageKey, formatStoredQueue(state.itemTexts, state.meta)),
-    );
+    if (this.hasNewMeta && this.mayWriteMeta) this.queue.touch(0);
+    const changes = new Map<number, string | null>();
+    for (const [piece, items] of this.queue.takeChanges()) {
+      if (piece === 0) changes.set(piece, formatStoredQueue(items, this.meta));
+      else changes.set(piece, items.length > 0 ? formatStoredQueue(items) : null);
+    }
+    this.hasNewMeta = false;
+    await guarded(this.log.error, 'Erro ao persistir fila', () => this.pieces.write(changes));
   }
 
   /** A write that is already due is never put off, so a burst of adds is on disk soon after its first. */
@@ -230,28 +241,31 @@ export class PersistentQueueCore<T extends QueueItem> {
   }
 
   private async load(): Promise<void> {
-    const text = await guarded(this.log.error, 'Falha ao carregar fila do storage - resetando', () =>
-      this.storageTurns.run(() => this.storage.get(this.options.storageKey)),
+    const stored = await guarded(this.log.error, 'Falha ao carregar fila do storage - resetando', () =>
+      this.pieces.read(),
     );
-    this.queue.replaceAll(text ? this.parseAndPrune(text) : []);
+    // Where nothing can be read, new items lie far behind all that may be stored.
+    const { texts, firstFree } = stored ?? { texts: new Map<number, string>(), firstFree: Date.now() };
+    const pieces = [...texts].map(([piece, text]) => ({ piece, ...this.parseAndPrune(text) }));
+    this.queue.load(pieces, firstFree);
+    this.mayWriteMeta = firstFree === 0;
     this.isLoaded = true;
   }
 
-  private parseAndPrune(text: string): T[] {
-    const stored = parseStoredQueue(text, this.options.itemSchema, this.log);
-    if (!stored) return [];
-    this.meta = stored.meta;
-    const young = stored.items.filter((item) => isWithinAge(item, this.options.ttlMs));
-    const expired = stored.items.length - young.length;
+  private parseAndPrune(text: string): { items: T[]; hasLosses: boolean } {
+    const { items, meta, hasLosses } = parseStoredQueue(text, this.options.itemSchema, this.log);
+    Object.assign(this.meta, meta);
+    const young = items.filter((item) => isWithinAge(item, this.options.ttlMs));
+    const expired = items.length - young.length;
     if (expired > 0) this.log.info(`${expired} eventos expirados removidos da fila`);
-    return young;
+    return { items: young, hasLosses: hasLosses || expired > 0 };
   }
 
   /** The item, cut to its budget if need be; null for one that would make the stored queue unreadable. */
-  private fit(item: T): { item: T; text: string } | null {
+  private fit(item: T): T | null {
     const { itemSchema, maxItemBytes = DEFAULT_MAX_ITEM_BYTES } = this.options;
     const text = jsonText(item);
-    if (text !== null && text.length <= maxItemBytes) return { item, text };
+    if (text !== null && text.length <= maxItemBytes) return item;
 
     const cut = text === null ? null : truncateToFit(item, maxItemBytes);
     if (!v.is(itemSchema, cut)) {
@@ -267,22 +281,21 @@ export class PersistentQueueCore<T extends QueueItem> {
       maxItemBytes,
       totalTruncated: this.totalTruncated,
     });
-    return { item: cut, text: JSON.stringify(cut) };
+    return cut;
   }
 
   private makeRoom(): void {
     const evictedPriority = this.evictOne();
     this.evictionsSinceLog += 1;
     this.count('totalDropped', 1);
-    const now = Date.now();
-    if (isWithin(PersistentQueueCore.OVERFLOW_LOG_INTERVAL_MS, now - this.lastOverflowLogAt)) return;
+    if (this.overflowLog.isWithin(PersistentQueueCore.OVERFLOW_LOG_INTERVAL_MS)) return;
     this.log.warn('Fila cheia - descartando eventos antigos (coalescido)', {
       droppedSinceLastLog: this.evictionsSinceLog,
       totalDropped: this.totalDropped,
       evictedPriority,
       maxSize: this.options.maxSize,
     });
-    this.lastOverflowLogAt = now;
+    this.overflowLog.start();
     this.evictionsSinceLog = 0;
   }
 
@@ -292,8 +305,9 @@ export class PersistentQueueCore<T extends QueueItem> {
   }
 
   private forget(): void {
-    this.queue.replaceAll([]);
+    this.queue.load([], 0);
     this.meta = {};
+    this.hasNewMeta = false;
   }
 
   private counted(counter: Counter): number {
@@ -303,5 +317,6 @@ export class PersistentQueueCore<T extends QueueItem> {
 
   private count(counter: Counter, by: number): void {
     this.meta[counter] = this.counted(counter) + by;
+    this.hasNewMeta = true;
   }
 }

@@ -1,38 +1,35 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import type { Screen } from '../screen';
 import { BatchQueueService, type EventBatch } from './batchQueueService';
 
 const START = Date.UTC(2026, 0, 1);
 
 let device: MemoryDevice;
 let queue: BatchQueueService;
+let batches: EventBatch[];
+let screen: { isConnected: boolean; isAuthenticated: boolean; token: string | null; send: Screen['send'] };
+let accepts: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: START });
   device = createMemoryDevice();
-  queue = new BatchQueueService(device.storage);
+  batches = [];
+  accepts = true;
+  const send = (_type: string, batch: unknown) => {
+    batches.push(batch as EventBatch);
+    return accepts;
+  };
+  screen = { isConnected: true, isAuthenticated: true, token: 'new-token', send };
+  queue = new BatchQueueService(device.storage, screen);
 });
 
 afterEach(() => {
   vi.useRealTimers();
 });
 
-function connect(queue: BatchQueueService) {
-  const batches: EventBatch[] = [];
-  const screen = { isConnected: true, accepts: true, token: 'new-token' as string | null };
-  queue.setCallbacks(
-    (batch) => {
-      batches.push(batch);
-      return screen.accepts;
-    },
-    () => screen.isConnected,
-    () => screen.token,
-  );
-  return { batches, screen };
-}
-
-const restart = () => new BatchQueueService(device.restart().storage);
+const restart = () => new BatchQueueService(device.restart().storage, screen);
 const stored = () => device.storage.entries.get('@quenvaris:batch_event_queue') ?? '';
 
 test('holds the latest event of each kind, in the place of the first, and sends them together', async () => {
@@ -43,7 +40,6 @@ test('holds the latest event of each kind, in the place of the first, and sends 
   await queue.enqueue('tv_status_notify', { status: 'OFFLINE' });
   expect(await queue.enqueue('batch_events', {})).toBe(false);
 
-  const { batches } = connect(queue);
   expect(await queue.flush()).toBe(3);
   const timestamp = new Date(START).toISOString();
   expect(batches).toEqual([
@@ -65,13 +61,13 @@ test('never stores a token: the batch gets the one that is valid when it leaves'
   expect(stored()).toContain('ONLINE');
   expect(stored()).not.toContain('old-token');
 
-  const { batches, screen } = connect(queue);
   screen.token = null;
   await queue.flush();
   expect(batches[0]?.events[0]?.data).toEqual({ status: 'ONLINE' });
 });
 
 test('survives a restart for a day, mode included', async () => {
+  screen.isConnected = false;
   await queue.enqueue('tv_status', { n: 1 });
   vi.setSystemTime(START + 1000);
   await queue.enqueue('storage_update', { n: 2 });
@@ -98,7 +94,6 @@ test('a mode set before the queue is loaded holds, and costs nothing that is sto
 });
 
 test('is sent every five minutes, and at once when a dashboard begins to watch', async () => {
-  const { batches, screen } = connect(queue);
   screen.isConnected = false;
   await queue.enqueue('tv_status', {});
   await vi.advanceTimersByTimeAsync(300_000);
@@ -115,9 +110,8 @@ test('is sent every five minutes, and at once when a dashboard begins to watch',
 });
 
 test('an event is given up after three refused batches; a batch that could not be tried costs nothing', async () => {
-  const { batches, screen } = connect(queue);
   await queue.enqueue('tv_status', {});
-  screen.accepts = false;
+  accepts = false;
   await queue.flush();
   await queue.enqueue('storage_update', {});
   await queue.flush();
@@ -125,7 +119,7 @@ test('an event is given up after three refused batches; a batch that could not b
   await queue.flush();
   screen.isConnected = true;
   await queue.flush();
-  screen.accepts = true;
+  accepts = true;
   await queue.flush();
   expect(batches.map(({ events }) => events.map(({ type }) => type))).toEqual([
     ['tv_status'],
@@ -137,15 +131,11 @@ test('an event is given up after three refused batches; a batch that could not b
 
 test('a sender that throws leaves the queue as it was, and the next flush free to run', async () => {
   await queue.enqueue('tv_status', {});
-  const send = vi.fn(() => true);
-  send.mockImplementationOnce(() => {
-    throw new Error('socket');
-  });
-  queue.setCallbacks(
-    send,
-    () => true,
-    () => null,
-  );
+  screen.send = vi
+    .fn(() => true)
+    .mockImplementationOnce(() => {
+      throw new Error('socket');
+    });
   expect(await queue.flush()).toBe(0);
   expect(await queue.flush()).toBe(1);
 });

@@ -5,6 +5,7 @@ import { errorText } from '../../lib/errorText';
 import { asText } from '../../lib/records';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { screen, type Screen } from '../screen';
 import { isBatchEligible, StreamingMode } from './batchEligibility';
 import { PersistentQueueCore } from './PersistentQueueCore';
 
@@ -36,23 +37,19 @@ export interface EventBatch {
   sent_at: string;
 }
 
-interface BatchQueueCallbacks {
-  send: (batch: EventBatch) => boolean;
-  isConnected: () => boolean;
-  currentToken: () => string | null;
-}
-
 /** Holds the screen's status events while no dashboard watches, and sends the latest of each kind together. */
 export class BatchQueueService {
   private readonly queue: PersistentQueueCore<BatchQueueItem>;
   /** Null until somebody tells it or storage remembers it. */
   private mode: StreamingMode | null = null;
-  private callbacks: BatchQueueCallbacks | null = null;
   private periodicFlush: ReturnType<typeof setInterval> | null = null;
   private isInitialized = false;
   private isFlushing = false;
 
-  constructor(storage: KeyValueStore = device.storage) {
+  constructor(
+    storage: KeyValueStore = device.storage,
+    private readonly owner: Pick<Screen, 'isConnected' | 'isAuthenticated' | 'token' | 'send'> = screen,
+  ) {
     this.queue = new PersistentQueueCore<BatchQueueItem>(
       {
         storageKey: '@quenvaris:batch_event_queue',
@@ -75,22 +72,6 @@ export class BatchQueueService {
     if (storedMode === StreamingMode.STREAMING || storedMode === StreamingMode.IDLE) this.mode ??= storedMode;
     log.info('Queue loaded from storage', { count: this.queue.size, mode: this.getStreamingMode() });
     this.startPeriodicFlush();
-  }
-
-  /**
-   * `currentToken` completes the notices that go out with a token of their own: they are held without it, since what
-   * is held lies in plain storage.
-   */
-  setCallbacks(
-    send: BatchQueueCallbacks['send'],
-    isConnected: BatchQueueCallbacks['isConnected'],
-    currentToken: BatchQueueCallbacks['currentToken'],
-  ): void {
-    this.callbacks = { send, isConnected, currentToken };
-  }
-
-  clearCallbacks(): void {
-    this.callbacks = null;
   }
 
   getStreamingMode(): StreamingMode {
@@ -131,11 +112,12 @@ export class BatchQueueService {
       log.debug('flush() blocked: already flushing');
       return 0;
     }
-    if (this.queue.size === 0 || !this.callbacks?.isConnected()) return 0;
+    const { isConnected, isAuthenticated } = this.owner;
+    if (this.queue.size === 0 || !isConnected || !isAuthenticated) return 0;
 
     this.isFlushing = true;
     try {
-      return await this.send(this.callbacks);
+      return await this.send();
     } finally {
       this.isFlushing = false;
     }
@@ -165,19 +147,18 @@ export class BatchQueueService {
   /** Rests until the next event or flush; what is held stays. */
   async destroy(): Promise<void> {
     this.stopPeriodicFlush();
-    this.callbacks = null;
     this.isInitialized = false;
     await this.queue.persist();
     log.info('Service destroyed');
   }
 
-  private async send({ send, currentToken }: BatchQueueCallbacks): Promise<number> {
+  private async send(): Promise<number> {
     const held = this.queue.items;
     let wasSent: boolean;
     try {
-      wasSent = send(buildBatch(held, currentToken()));
+      wasSent = this.owner.send(EVENT.BATCH_EVENTS, buildBatch(held, this.owner.token));
     } catch (error) {
-      log.error('sendBatchCallback threw an error', { error: errorText(error) });
+      log.error('Falha ao enviar o lote de eventos', { error: errorText(error) });
       return 0;
     }
     if (wasSent) {
@@ -198,6 +179,7 @@ function coalescingKey({ type, data }: BatchQueueItem): string {
   return `${type}:${asText(data['id']) ?? asText(data['media_id']) ?? ''}`;
 }
 
+/** Notices that go out with a token are held without it, since what is held lies in plain storage. */
 function buildBatch(held: readonly BatchQueueItem[], token: string | null): EventBatch {
   return {
     events: held.map(({ type, data, createdAt }) => ({

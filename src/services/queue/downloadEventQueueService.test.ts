@@ -2,18 +2,30 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { asRecord } from '../../lib/records';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
-import type { SocketEnvelope } from '../websocket/socketTypes';
 import { DownloadEventQueueService } from './downloadEventQueueService';
 
 const FAILED = 'media_download_failed';
 
+const OFFLINE = { isConnected: false, isAuthenticated: true, send: () => false };
+
 let device: MemoryDevice;
+let owner: ConstructorParameters<typeof DownloadEventQueueService>[1];
 let queue: DownloadEventQueueService;
+
+const start = () =>
+  new DownloadEventQueueService(device.storage, {
+    get isConnected() {
+      return owner?.isConnected ?? false;
+    },
+    isAuthenticated: true,
+    send: (...message) => owner?.send(...message) ?? false,
+  });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
   device = createMemoryDevice();
-  queue = new DownloadEventQueueService(device.storage);
+  owner = OFFLINE;
+  queue = start();
 });
 
 afterEach(() => {
@@ -22,14 +34,15 @@ afterEach(() => {
 
 /** A server that takes the events of every media that it `accepts`. */
 function connect(accepts: (mediaId: unknown) => boolean = () => true) {
-  const server = { isConnected: true, heard: [] as unknown[] };
-  const send = ({ data }: SocketEnvelope) => {
+  const heard: unknown[] = [];
+  const send = (_type: string, data: unknown) => {
     const { media_id } = asRecord(data);
     if (!accepts(media_id)) return false;
-    server.heard.push(media_id);
+    heard.push(media_id);
     return true;
   };
-  queue.setCallbacks(send, () => server.isConnected);
+  const server = { isConnected: true, isAuthenticated: true, send, heard };
+  owner = server;
   return server;
 }
 
@@ -50,7 +63,8 @@ test('sends at once what the server takes, and holds the rest over a restart', a
   await hold('offline');
   expect(server.heard).toEqual(['taken']);
 
-  queue = new DownloadEventQueueService(device.restart().storage);
+  device = device.restart();
+  queue = start();
   await queue.initialize();
   expect(heldIds()).toEqual(['before the socket', 'refused', 'broken', 'offline']);
 });

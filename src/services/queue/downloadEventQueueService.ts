@@ -5,7 +5,7 @@ import { errorText } from '../../lib/errorText';
 import { sleep } from '../../lib/sleep';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import type { SocketEnvelope } from '../websocket/socketTypes';
+import { screen, type Screen } from '../screen';
 import { PersistentQueueCore } from './PersistentQueueCore';
 
 const log = getLogger('download-queue');
@@ -31,21 +31,15 @@ export type DownloadEventItem = v.InferOutput<typeof itemSchema>;
 
 type EventData = DownloadEventItem['data'];
 
-interface Callbacks {
-  send: (envelope: SocketEnvelope) => boolean;
-  /** Whether the server would take an authenticated message now. */
-  isConnected: () => boolean;
-}
-
-export type EnqueueDispatchDecision = 'buffer_unwired' | 'send' | 'buffer_offline';
-
 /** Reports what the media cache downloads: at once where possible, else as soon as the server listens again. */
 export class DownloadEventQueueService {
   private readonly queue: PersistentQueueCore<DownloadEventItem>;
-  private callbacks: Callbacks | null = null;
   private isFlushing = false;
 
-  constructor(storage: KeyValueStore = device.storage) {
+  constructor(
+    storage: KeyValueStore = device.storage,
+    private readonly owner: Pick<Screen, 'isConnected' | 'isAuthenticated' | 'send'> = screen,
+  ) {
     this.queue = new PersistentQueueCore<DownloadEventItem>(
       {
         storageKey: 'download_event_queue',
@@ -64,42 +58,17 @@ export class DownloadEventQueueService {
     await this.queue.initialize();
   }
 
-  setCallbacks(send: Callbacks['send'], isConnected: Callbacks['isConnected']): void {
-    this.callbacks = { send, isConnected };
-    log.debug('Callbacks configurados');
-  }
-
-  clearCallbacks(): void {
-    this.callbacks = null;
-    log.debug('Callbacks removidos');
-  }
-
   /** True also for an event whose like is held already. */
   async enqueue(type: string, data: EventData): Promise<boolean> {
     await this.initialize();
     const identifier = identify(type, data);
-    const hasSendCallback = this.callbacks !== null;
-    const isConnected = this.isConnected();
-
-    switch (decideEnqueueDispatch({ hasSendCallback, isConnected })) {
-      case 'send':
-        if (this.send(type, data) === null) {
-          log.info(`Evento ${type} enviado diretamente`, { type, identifier });
-          return true;
-        }
-        log.warn(`Falha ao enviar ${type} - enfileirando`, { type, identifier });
-        break;
-      case 'buffer_unwired':
-        log.warn(`Callbacks não configurados para ${type}`, {
-          type,
-          identifier,
-          hasSendCallback,
-          isConnected,
-        });
-        break;
-      case 'buffer_offline':
-        log.debug(`Bufferizando ${type} (offline) para envio posterior`, { type, identifier });
-        break;
+    if (!this.maySend()) {
+      log.debug(`Bufferizando ${type} (offline) para envio posterior`, { type, identifier });
+    } else if (this.send(type, data) === null) {
+      log.info(`Evento ${type} enviado diretamente`, { type, identifier });
+      return true;
+    } else {
+      log.warn(`Falha ao enviar ${type} - enfileirando`, { type, identifier });
     }
     await this.hold(type, data, identifier);
     return true;
@@ -113,7 +82,7 @@ export class DownloadEventQueueService {
       return 0;
     }
     if (this.queue.size === 0) return 0;
-    if (!this.isConnected()) {
+    if (!this.maySend()) {
       log.debug('WebSocket não conectado - flush adiado para reconnect');
       return 0;
     }
@@ -147,8 +116,8 @@ export class DownloadEventQueueService {
     return type === EVENT.MEDIA_STATUS_SYNC ? type : `${type}:${mediaIdOf(data)}`;
   }
 
-  private isConnected(): boolean {
-    return this.callbacks?.isConnected() ?? false;
+  private maySend(): boolean {
+    return this.owner.isConnected && this.owner.isAuthenticated;
   }
 
   private async hold(type: string, data: EventData, identifier: string): Promise<void> {
@@ -177,7 +146,7 @@ export class DownloadEventQueueService {
     let sent = 0;
 
     for (const [position, item] of held.entries()) {
-      if (!this.isConnected()) {
+      if (!this.maySend()) {
         log.warn('Conexão perdida durante flush - parando');
         break;
       }
@@ -207,23 +176,11 @@ export class DownloadEventQueueService {
   /** Null when the server has the event, else why it hasn't. */
   private send(type: string, data: EventData): string | null {
     try {
-      const wasSent = this.callbacks?.send({ type, data, timestamp: new Date().toISOString() });
-      return wasSent ? null : 'Send returned false';
+      return this.owner.send(type, data, new Date().toISOString()) ? null : 'Send returned false';
     } catch (error) {
       return errorText(error);
     }
   }
-}
-
-export function decideEnqueueDispatch({
-  hasSendCallback,
-  isConnected,
-}: {
-  hasSendCallback: boolean;
-  isConnected: boolean;
-}): EnqueueDispatchDecision {
-  if (!hasSendCallback) return 'buffer_unwired';
-  return isConnected ? 'send' : 'buffer_offline';
 }
 
 /** Names the event in the log. */

@@ -1,6 +1,7 @@
-/** The text under which a queue is stored. */
+/** The text under which a queue, or a piece of one, is stored. */
 import * as v from 'valibot';
 
+import { asRecord, isRecord } from '../../lib/records';
 import { schemaIssues } from '../../lib/schemaIssues';
 import type { TaggedLogger } from '../logging/getLogger';
 
@@ -15,40 +16,42 @@ export interface PersistedQueueState<T> {
   meta: Record<string, unknown>;
 }
 
-/** Null, after a warning, for a text that is no stored queue of such items. */
+interface ParsedQueue<T> extends Pick<PersistedQueueState<T>, 'items' | 'meta'> {
+  /** Not everything in the text could be read. */
+  hasLosses: boolean;
+}
+
+const NOTHING = { items: [], meta: {}, hasLosses: true };
+
+/** An item that can't be read costs that item. */
 export function parseStoredQueue<T>(
   text: string,
   itemSchema: v.GenericSchema<T>,
   log: TaggedLogger,
-): PersistedQueueState<T> | null {
+): ParsedQueue<T> {
   let stored: unknown;
   try {
     stored = JSON.parse(text);
   } catch {
     log.warn('JSON inválido no storage - resetando fila');
-    return null;
+    return NOTHING;
   }
-  const state = v.safeParse(
-    v.object({
-      items: v.array(itemSchema),
-      lastUpdated: v.string(),
-      meta: v.optional(v.record(v.string(), v.unknown()), () => ({})),
-    }),
-    stored,
-    { abortEarly: true },
-  );
-  if (state.success) return state.output;
-  log.warn('Estrutura inválida no storage - resetando fila', { issues: schemaIssues(state.issues) });
-  return null;
+  if (!isRecord(stored) || !Array.isArray(stored['items'])) {
+    log.warn('Estrutura inválida no storage - resetando fila');
+    return NOTHING;
+  }
+  const results = stored['items'].map((item) => v.safeParse(itemSchema, item, { abortEarly: true }));
+  const items = results.flatMap((result) => (result.success ? [result.output] : []));
+  const lost = results.length - items.length;
+  if (lost > 0) {
+    const issues = results.flatMap((result) => result.issues ?? []).slice(0, 5);
+    log.warn('Itens ilegíveis descartados da fila', { lost, issues: schemaIssues(issues) });
+  }
+  return { items, meta: { ...asRecord(stored['meta']) }, hasLosses: lost > 0 };
 }
 
-/** `itemTexts` are the JSON texts of the items. */
-export function formatStoredQueue(
-  itemTexts: readonly string[],
-  meta: Readonly<Record<string, unknown>>,
-): string {
-  const lastUpdated = new Date().toISOString();
-  return `{"items":[${itemTexts.join(',')}],"lastUpdated":"${lastUpdated}","meta":${JSON.stringify(meta)}}`;
+export function formatStoredQueue<T>(items: readonly T[], meta?: PersistedQueueState<T>['meta']): string {
+  return JSON.stringify({ items, lastUpdated: new Date().toISOString(), meta });
 }
 
 /** An item whose time can't be read counts as old; one from the future, after a clock was set back, as young. */

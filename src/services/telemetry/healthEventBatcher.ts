@@ -1,4 +1,14 @@
-/** What went wrong on the screen, on its way to the server. This player reports none of it yet. */
-export const healthEventBatcher = {
-  async initialize(): Promise<void> {},
-};
+import { BatchUploader, type UploaderSurroundings } from './uploads/BatchUploader';
+import type { HealthEvent } from './uploads/events';
+import { HEALTH_EVENTS } from './uploads/uploaderTraits';
+
+export type { HealthEvent } from './uploads/events';
+
+/** Reports what went wrong on the screen. */
+export class HealthEventBatcher extends BatchUploader<HealthEvent> {
+  constructor(...surroundings: UploaderSurroundings) {
+    super(HEALTH_EVENTS, ...surroundings);
+  }
+}
+
+export const healthEventBatcher = new HealthEventBatcher();

@@ -1,18 +1,14 @@
-import { logCustomEvent } from '../observabilityLogger';
+import { BatchUploader, type UploaderSurroundings } from './uploads/BatchUploader';
+import type { SystemEvent } from './uploads/events';
+import { SYSTEM_EVENTS } from './uploads/uploaderTraits';
 
-export interface SystemEvent {
-  eventType: 'media_optimization_received' | 'command_executed' | 'command_failed';
-  /** The media concerned. */
-  subjectId?: string;
-  /** The command's action. */
-  detail?: string;
+export type { SystemEvent } from './uploads/events';
+
+/** Reports what the screen did at the server's request. */
+export class SystemEventBatcher extends BatchUploader<SystemEvent> {
+  constructor(...surroundings: UploaderSurroundings) {
+    super(SYSTEM_EVENTS, ...surroundings);
+  }
 }
 
-/** What the screen did at the server's request. It is written to the log; this player doesn't send it yet. */
-export const systemEventBatcher = {
-  async initialize(): Promise<void> {},
-
-  enqueue({ eventType, ...fields }: SystemEvent): void {
-    logCustomEvent(eventType, fields);
-  },
-};
+export const systemEventBatcher = new SystemEventBatcher();

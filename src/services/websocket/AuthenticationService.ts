@@ -1,6 +1,6 @@
 import { EVENT } from '../../constants/events';
 import { guardedSync } from '../../lib/guarded';
-import { isWithin } from '../../lib/isWithin';
+import { uptimeMs } from '../../lib/Stopwatch';
 import { tvIdentityManager } from '../identity/tvIdentityManager';
 import { getLogger } from '../logging/getLogger';
 import type { SocketEnvelope } from './socketTypes';
@@ -27,7 +27,8 @@ export interface TokenResponse {
 export class AuthenticationService {
   private wsService: AuthenticationSocket | null;
   private heartbeatTimeout: ReturnType<typeof setTimeout> | undefined;
-  private lastHeartbeatResponse = 0;
+  /** In uptime. */
+  private lastHeartbeatResponse = -Infinity;
 
   constructor(wsService: AuthenticationSocket) {
     this.wsService = wsService;
@@ -37,7 +38,7 @@ export class AuthenticationService {
     log.debug('AuthenticationService cleanup started');
     clearTimeout(this.heartbeatTimeout);
     this.wsService = null;
-    this.lastHeartbeatResponse = 0;
+    this.lastHeartbeatResponse = -Infinity;
     log.debug('AuthenticationService cleanup completed');
   }
 
@@ -68,8 +69,8 @@ export class AuthenticationService {
   /** Of several calls in quick succession only the last is answered. */
   respondToHeartbeat(connectionId?: string): void {
     if (!this.canSend()) return;
-    const askedAt = Date.now();
-    if (isWithin(HEARTBEAT_DEBOUNCE_MS, askedAt - this.lastHeartbeatResponse)) {
+    const askedAt = uptimeMs();
+    if (askedAt - this.lastHeartbeatResponse < HEARTBEAT_DEBOUNCE_MS) {
       log.debug('Heartbeat response ignorado (debounce)');
       return;
     }

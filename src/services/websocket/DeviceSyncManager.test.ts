@@ -2,50 +2,45 @@ import { expect, test, vi } from 'vitest';
 
 import { type BackendDeviceInfo, collectDeviceInfoForBackend } from '../device/deviceInfo';
 import { DeviceSyncManager, stableStringify } from './DeviceSyncManager';
+import { linkedScreen } from './testing/linkedScreen';
 
 function setUp() {
-  const host = {
-    isConnected: () => true,
-    isAuthenticated: vi.fn(() => true),
-    sendMessage: vi.fn(() => true),
-  };
+  const { link, screen, sent } = linkedScreen();
   let info = collectDeviceInfoForBackend();
   const collect = vi.fn(() => info);
   const change = (part: Partial<BackendDeviceInfo>) => {
     info = { ...info, ...part };
   };
-  return { host, collect, change, sync: new DeviceSyncManager(host, collect), features: info.features };
+  const sync = new DeviceSyncManager(link, screen, collect);
+  return { link, screen, sent, collect, change, sync, features: info.features };
 }
 
 test('sends the profile once, and again only when something that matters has changed', () => {
-  const { sync, change, host, features } = setUp();
+  const { sync, change, sent, features } = setUp();
   expect(sync.syncIfNeeded('first')).toBe(true);
-  expect(host.sendMessage).toHaveBeenCalledWith(
-    expect.objectContaining({
-      type: 'tv_device_sync',
-      data: expect.objectContaining({ features }) as unknown,
-    }),
-  );
+  expect(sent).toMatchObject([{ type: 'tv_device_sync', data: { features } }]);
   change({ width: 5, collected_at: 'later', features: { ...features, reported_at: 'later' } });
   expect(sync.syncIfNeeded('window')).toBe(false);
   change({ model: 'another' });
   expect(sync.syncIfNeeded('model')).toBe(true);
   change({ features: { ...features, screenshot: !features.screenshot } });
   expect(sync.syncIfNeeded('feature')).toBe(true);
-  expect(host.sendMessage).toHaveBeenCalledTimes(3);
+  expect(sent).toHaveLength(3);
 });
 
 test('what was not sent is tried again', () => {
-  const { sync, host, collect } = setUp();
-  host.isAuthenticated.mockReturnValueOnce(false);
+  const { sync, link, screen, collect } = setUp();
+  screen.isAuthenticated = false;
   expect(sync.syncIfNeeded('unauthenticated')).toBe(false);
   expect(collect).not.toHaveBeenCalled();
+  screen.isAuthenticated = true;
   collect.mockImplementationOnce(() => {
     throw new Error('no hardware');
   });
   expect(sync.syncIfNeeded('unreadable')).toBe(false);
-  host.sendMessage.mockReturnValueOnce(false);
+  link.accepts = false;
   expect(sync.syncIfNeeded('refused')).toBe(false);
+  link.accepts = true;
   expect(sync.syncIfNeeded('again')).toBe(true);
 });
 

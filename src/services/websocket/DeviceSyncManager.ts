@@ -2,28 +2,24 @@ import { EVENT } from '../../constants/events';
 import { guardedSync } from '../../lib/guarded';
 import { type BackendDeviceInfo, collectDeviceInfoForBackend } from '../device/deviceInfo';
 import { getLogger } from '../logging/getLogger';
-import type { SocketEnvelope } from './socketTypes';
+import type { Screen } from '../screen';
+import type { SocketLink } from './socketTypes';
 
 const log = getLogger('device-sync');
-
-export interface DeviceSyncManagerHost {
-  isConnected(): boolean;
-  isAuthenticated(): boolean;
-  sendMessage(envelope: SocketEnvelope): boolean;
-}
 
 /** Tells the server the screen's profile, but only when it isn't the one told last. */
 export class DeviceSyncManager {
   private lastSentSignature: string | null = null;
 
   constructor(
-    private readonly host: DeviceSyncManagerHost,
+    private readonly link: SocketLink,
+    private readonly screen: Pick<Screen, 'isAuthenticated'>,
     private readonly collect: () => BackendDeviceInfo = collectDeviceInfoForBackend,
   ) {}
 
   /** True when a profile was sent. */
   syncIfNeeded(reason: string): boolean {
-    if (!this.host.isConnected() || !this.host.isAuthenticated()) return false;
+    if (!this.link.isConnectedWs() || !this.screen.isAuthenticated) return false;
 
     const info = guardedSync(log.warn, 'collectDeviceInfoForBackend falhou — sync adiado', this.collect);
     if (!info) return false;
@@ -33,7 +29,7 @@ export class DeviceSyncManager {
       return false;
     }
 
-    const accepted = this.host.sendMessage({
+    const accepted = this.link.sendMessage({
       type: EVENT.TV_DEVICE_SYNC,
       data: info,
       timestamp: new Date().toISOString(),
@@ -45,10 +41,6 @@ export class DeviceSyncManager {
       log.warn('device_sync não enviado (sendMessage=false)', { reason });
     }
     return accepted;
-  }
-
-  reset(): void {
-    this.lastSentSignature = null;
   }
 }
 

@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import { collectDeviceInfoForBackend } from '../device/deviceInfo';
 import { PairingCodeManager } from './PairingCodeManager';
-import type { SocketEnvelope } from './socketTypes';
-import { TimerManager } from './TimerManager';
+import { linkedScreen } from './testing/linkedScreen';
 
 const TIMEOUT = 'Timeout na geração de código';
 
@@ -16,23 +14,11 @@ afterEach(() => {
 });
 
 function setUp() {
-  const screen = { isConnected: true, isAuthenticated: false };
-  const sent: SocketEnvelope[] = [];
-  const notifyCodeRegenerated = vi.fn();
-  const timerManager = new TimerManager();
-  const manager = new PairingCodeManager(
-    {
-      timerManager,
-      isConnected: () => screen.isConnected,
-      isReconnecting: () => false,
-      isAuthenticated: () => screen.isAuthenticated,
-      getConnId: () => '1-0',
-      getAuthInfo: () => ({ tvId: 'tv-1', token: null, deviceInfo: collectDeviceInfoForBackend() }),
-      sendMessage: (envelope) => sent.push(envelope) > 0,
-      notifyCodeRegenerated,
-    },
-    { maxRetries: 5, baseDelay: 2000, maxDelay: 30_000, resetAfterAttempts: 5, timeout: 15_000 },
-  );
+  const { screen, link, sent, timers } = linkedScreen();
+  screen.token = null;
+  screen.isAuthenticated = false;
+  const onCodeRegenerated = vi.fn();
+  const manager = new PairingCodeManager(link, screen, timers, onCodeRegenerated);
   const reply = (code: string) =>
     manager.handlePairingCodeResponse({ type: 'TV_REGISTER_RESPONSE', data: { success: true, code } });
   const obtain = async (code: string) => {
@@ -41,7 +27,7 @@ function setUp() {
     reply(code);
     return obtained;
   };
-  return { manager, screen, sent, notifyCodeRegenerated, timerManager, reply, obtain };
+  return { manager, screen, link, sent, onCodeRegenerated, timers, reply, obtain };
 }
 
 /** What a caller has heard so far: a code, the text of a refusal, or nothing. */
@@ -55,7 +41,7 @@ function listen(promise: Promise<string>): { heard: string | null } {
 }
 
 test('asks for a code and has a new one before it expires', async () => {
-  const { manager, sent, notifyCodeRegenerated, reply, obtain } = setUp();
+  const { manager, sent, onCodeRegenerated, reply, obtain } = setUp();
   expect(await obtain('111111')).toBe('111111');
   expect(sent).toMatchObject([
     {
@@ -68,17 +54,17 @@ test('asks for a code and has a new one before it expires', async () => {
   expect(sent).toHaveLength(2);
   reply('222222');
   await vi.advanceTimersByTimeAsync(0);
-  expect(notifyCodeRegenerated.mock.calls).toEqual([['222222']]);
+  expect(onCodeRegenerated.mock.calls).toEqual([['222222']]);
   expect(manager.getCurrentPairingCode()).toBe('222222');
 });
 
 test('hands out the same code for exactly five minutes, unless it was used', async () => {
-  const { manager, sent, timerManager, obtain } = setUp();
+  const { manager, sent, timers, obtain } = setUp();
   await obtain('111111');
   manager.stopCodeRefresh();
   await vi.advanceTimersByTimeAsync(300_000);
   expect(await manager.ensurePairingCodeGeneration()).toBe('111111');
-  expect(timerManager.isActive('codeRefresh')).toBe(true);
+  expect(timers.isActive('codeRefresh')).toBe(true);
 
   manager.markPairingCodeAsUsed();
   const caller = listen(manager.ensurePairingCodeGeneration());
@@ -150,11 +136,11 @@ test('gives replies to the requests in their order, and the last code to whoever
 
 describe('without a connection', () => {
   test('makes one request for all who waited for it', async () => {
-    const { manager, screen, sent, reply } = setUp();
-    screen.isConnected = false;
+    const { manager, link, sent, reply } = setUp();
+    link.isConnected = false;
     const callers = [1, 2, 3].map(() => listen(manager.ensurePairingCodeGeneration()));
     await vi.advanceTimersByTimeAsync(9000);
-    screen.isConnected = true;
+    link.isConnected = true;
     await vi.advanceTimersByTimeAsync(500 + 1000);
     expect(sent).toHaveLength(1);
     reply('111111');
@@ -163,8 +149,8 @@ describe('without a connection', () => {
   });
 
   test('refuses when none comes', async () => {
-    const { manager, screen } = setUp();
-    screen.isConnected = false;
+    const { manager, link } = setUp();
+    link.isConnected = false;
     const caller = listen(manager.ensurePairingCodeGeneration());
     await vi.advanceTimersByTimeAsync(9499);
     expect(caller.heard).toBeNull();
@@ -176,17 +162,17 @@ describe('without a connection', () => {
 type Setting = ReturnType<typeof setUp>;
 
 const ENDINGS: Record<string, (setting: Setting) => void> = {
-  'the owner disconnects': ({ manager, screen, timerManager }) => {
+  'the owner disconnects': ({ manager, link, timers }) => {
     manager.onManualDisconnect();
-    screen.isConnected = false;
-    timerManager.clearAll();
+    link.isConnected = false;
+    timers.clearAll();
   },
-  'the connection is lost': ({ manager, screen }) => {
-    screen.isConnected = false;
+  'the connection is lost': ({ manager, link }) => {
+    link.isConnected = false;
     manager.onDisconnect();
   },
-  'the connection fails': ({ manager, screen }) => {
-    screen.isConnected = false;
+  'the connection fails': ({ manager, link }) => {
+    link.isConnected = false;
     manager.onConnectionError();
   },
   'the screen is paired': ({ manager, screen }) => {
@@ -200,7 +186,7 @@ const ENDINGS: Record<string, (setting: Setting) => void> = {
 test.each(Object.keys(ENDINGS))('leaves nobody waiting and no timer behind when %s', async (ending) => {
   for (const startsConnected of [true, false]) {
     const setting = setUp();
-    setting.screen.isConnected = startsConnected;
+    setting.link.isConnected = startsConnected;
     const ask = () => listen(setting.manager.ensurePairingCodeGeneration());
     const callers = [ask(), ask()];
     await vi.advanceTimersByTimeAsync(700);
@@ -209,32 +195,32 @@ test.each(Object.keys(ENDINGS))('leaves nobody waiting and no timer behind when 
     ENDINGS[ending]?.(setting);
     await vi.advanceTimersByTimeAsync(60_000);
     expect(callers.map(({ heard }) => heard)).not.toContain(null);
-    expect(setting.manager.isGenerating).toBe(false);
+    expect(setting.manager.isGeneratingPairingCode()).toBe(false);
     expect(vi.getTimerCount()).toBe(0);
   }
 });
 
 test('neither sends a request that has ended nor lets it fail again', async () => {
-  const { manager, screen, sent, reply } = setUp();
+  const { manager, link, sent, reply } = setUp();
   listen(manager.ensurePairingCodeGeneration());
   reply('111111');
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent).toEqual([]);
 
   listen(manager.forceNewPairingCodeGeneration());
-  screen.isConnected = false;
+  link.isConnected = false;
   manager.onConnectionError();
   await vi.advanceTimersByTimeAsync(1000);
   expect(manager.getPairingCodeState().attempts).toBe(1);
 });
 
 test('serves whoever asks again right after a disconnect', async () => {
-  const { manager, screen, sent } = setUp();
-  screen.isConnected = false;
+  const { manager, link, sent } = setUp();
+  link.isConnected = false;
   const before = listen(manager.ensurePairingCodeGeneration());
   manager.onManualDisconnect();
   const after = listen(manager.ensurePairingCodeGeneration());
-  screen.isConnected = true;
+  link.isConnected = true;
   await vi.advanceTimersByTimeAsync(500 + 1000);
   expect(before.heard).toBe('Desconectado durante geração de código');
   expect(after.heard).toBeNull();

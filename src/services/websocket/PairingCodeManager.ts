@@ -2,26 +2,23 @@ import { EVENT } from '../../constants/events';
 import { guarded, guardedSync } from '../../lib/guarded';
 import { asRecord } from '../../lib/records';
 import { getLogger } from '../logging/getLogger';
+import { type PairingPolling, pairingPolling } from '../pairing/PairingPolling';
+import type { Screen } from '../screen';
 import { normalizeMessageType } from './incomingFrame';
 import { CodeRefreshScheduler } from './pairing/CodeRefreshScheduler';
 import { readCodeReply } from './pairing/codeReply';
-import { CodeRequests, type CodeRequestsHost, type PairingCodeConfig } from './pairing/CodeRequests';
+import { CodeRequests } from './pairing/CodeRequests';
 import { type PairingCodeState, PairingCodeStore } from './pairing/PairingCodeStore';
 import { SharedWait } from './pairing/SharedWait';
-import type { SocketEnvelope } from './socketTypes';
+import type { SocketEnvelope, SocketLink } from './socketTypes';
+import type { TimerManager } from './TimerManager';
 
-export type { PairingCodeConfig, PairingCodeState };
+export type { PairingCodeState };
 
 const log = getLogger('web-socket');
 
 const CONNECTION_CHECK_MS = 500;
 const CONNECTION_LIMIT_MS = 9500;
-
-export interface PairingCodeManagerHost extends CodeRequestsHost {
-  isReconnecting(): boolean;
-  /** A code that nobody asked for: it replaces one that was about to expire. */
-  notifyCodeRegenerated(code: string): void;
-}
 
 /** Holds the pairing code that an unpaired screen shows, and keeps it fresh. */
 export class PairingCodeManager {
@@ -33,27 +30,20 @@ export class PairingCodeManager {
   private autoGenerationAttempted = false;
 
   constructor(
-    private readonly host: PairingCodeManagerHost,
-    pairingCodeConfig: PairingCodeConfig,
+    private readonly link: SocketLink,
+    private readonly screen: Pick<Screen, 'tvId' | 'isAuthenticated'>,
+    timers: TimerManager,
+    /** Told of a code that nobody asked for: it replaces one that was about to expire. */
+    onCodeRegenerated: (code: string) => void,
+    polling: Pick<PairingPolling, 'ask'> = pairingPolling,
   ) {
-    this.refresh = new CodeRefreshScheduler({
-      timerManager: host.timerManager,
-      isReconnecting: () => host.isReconnecting(),
-      isConnected: () => host.isConnected(),
-      isAuthenticated: () => host.isAuthenticated(),
+    this.refresh = new CodeRefreshScheduler(link, screen, timers, {
+      lookForPairing: () => polling.ask(),
       regenerate: () => this.forceNewPairingCodeGeneration(),
-      notifyRegenerated: (code) => host.notifyCodeRegenerated(code),
+      onCodeRegenerated,
     });
-    this.requests = new CodeRequests(host, pairingCodeConfig, this.store, () => this.refresh.start());
-    this.connection = new SharedWait(host.timerManager, 'waitForConnection', CONNECTION_CHECK_MS);
-  }
-
-  get isGenerating(): boolean {
-    return this.store.isGenerating;
-  }
-
-  get autoGenAttempted(): boolean {
-    return this.autoGenerationAttempted;
+    this.requests = new CodeRequests(link, screen, timers, this.store, () => this.refresh.start());
+    this.connection = new SharedWait(timers, 'waitForConnection', CONNECTION_CHECK_MS);
   }
 
   get pendingCallbacksCount(): number {
@@ -63,7 +53,7 @@ export class PairingCodeManager {
   /** The current code, the one that is on its way, or a new one. */
   async ensurePairingCodeGeneration(): Promise<string> {
     this.autoGenerationAttempted = true;
-    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
+    if (this.screen.isAuthenticated) throw new Error('TV já autenticada');
 
     const { code, usedForAuth } = this.store;
     if (code && !usedForAuth && !this.store.isExpired()) {
@@ -77,16 +67,16 @@ export class PairingCodeManager {
       log.info('Código anterior foi usado para autenticação, gerando novo código');
       this.invalidatePairingCode();
     }
-    if (this.store.isGenerating && !this.host.isConnected()) {
+    if (this.store.isGenerating && !this.link.isConnectedWs()) {
       log.warn('Marcado como gerando porém desconectado; resetando estado e reiniciando');
       this.store.clearGenerating();
     }
-    if (!this.host.isConnected()) await this.waitForConnection();
+    if (!this.link.isConnectedWs()) await this.waitForConnection();
     return this.store.isGenerating ? this.requests.whenGenerated() : this.requests.start();
   }
 
   async forceNewPairingCodeGeneration(): Promise<string> {
-    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
+    if (this.screen.isAuthenticated) throw new Error('TV já autenticada');
     log.info('Forçando nova geração de código - limpando estado anterior');
     this.invalidatePairingCode();
     this.requests.cancelRetry();
@@ -94,11 +84,11 @@ export class PairingCodeManager {
   }
 
   autoGenerate(): void {
-    if (this.host.isAuthenticated()) {
+    if (this.screen.isAuthenticated) {
       log.debug('TV já autenticada - geração automática de código dispensada');
       return;
     }
-    if (!this.host.isConnected() || this.store.isGenerating || this.autoGenerationAttempted) return;
+    if (!this.link.isConnectedWs() || this.store.isGenerating || this.autoGenerationAttempted) return;
     void guarded(log.error, 'Erro ao iniciar geração automática de código', () =>
       this.ensurePairingCodeGeneration(),
     );
@@ -116,7 +106,7 @@ export class PairingCodeManager {
       log.debug('Nenhum callback ativo para resposta de código');
       return;
     }
-    if (!this.host.isConnected()) {
+    if (!this.link.isConnectedWs()) {
       log.warn('Resposta de código recebida enquanto desconectado - ignorando');
       this.requests.failAll('Conexão perdida durante processamento');
       return;
@@ -156,10 +146,6 @@ export class PairingCodeManager {
 
   isGeneratingPairingCode(): boolean {
     return this.store.isGenerating;
-  }
-
-  isPairingCodeExpired(): boolean {
-    return this.store.isExpired();
   }
 
   stopCodeRefresh(): void {
@@ -219,7 +205,7 @@ export class PairingCodeManager {
 
   private async waitForConnection(): Promise<void> {
     await this.connection.run((waitedMs) => {
-      if (this.host.isConnected()) return true;
+      if (this.link.isConnectedWs()) return true;
       if (waitedMs >= CONNECTION_LIMIT_MS) throw new Error('Timeout aguardando conexão WebSocket');
       return undefined;
     });

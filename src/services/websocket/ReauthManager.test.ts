@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { collectDeviceInfoForBackend } from '../device/deviceInfo';
 import { ReauthManager } from './ReauthManager';
-import type { SocketEnvelope } from './socketTypes';
-import { TimerManager } from './TimerManager';
+import { linkedScreen } from './testing/linkedScreen';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) });
@@ -14,73 +12,80 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function setUp() {
-  const screen = { isConnected: true, isAuthenticated: false, token: 'jwt' as string | null };
-  const sent: { at: number; envelope: SocketEnvelope }[] = [];
-  const start = Date.now();
+function setUp({ isAuthenticated = false } = {}) {
+  const { screen, link, sent, timers } = linkedScreen();
+  screen.isAuthenticated = isAuthenticated;
   const onAuthExhausted = vi.fn();
-  const timerManager = new TimerManager();
-  const reauth = new ReauthManager({
-    timerManager,
-    isConnected: () => screen.isConnected,
-    isAuthenticated: () => screen.isAuthenticated,
-    getAuthInfo: () => ({ tvId: 'tv-1', token: screen.token, deviceInfo: collectDeviceInfoForBackend() }),
-    sendMessage: (envelope) => sent.push({ at: (Date.now() - start) / 1000, envelope }) > 0,
-    onAuthExhausted,
-  });
-  return { reauth, screen, sent, onAuthExhausted };
+  const reauth = new ReauthManager(link, screen, timers, onAuthExhausted);
+  return { reauth, screen, link, sent, onAuthExhausted };
 }
 
-test('introduces the screen with growing pauses, and gives up after ten minutes', async () => {
+test('introduces the screen with growing pauses, and gives up after ten minutes, whatever the date does', async () => {
   const { reauth, sent, onAuthExhausted } = setUp();
+  const start = performance.now();
+  const sentAt: number[] = [];
+  vi.spyOn(sent, 'push').mockImplementation(() =>
+    sentAt.push(Math.round((performance.now() - start) / 1000)),
+  );
   reauth.onConnectionStable();
-  await vi.advanceTimersByTimeAsync(668_000);
+  await vi.advanceTimersByTimeAsync(100_000);
+  vi.setSystemTime(0);
+  await vi.advanceTimersByTimeAsync(568_000);
   expect(onAuthExhausted).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1000);
 
-  expect(sent.map(({ at }) => at)).toEqual([0, 3, 9, 21, 45, 93, 189, 309, 429, 549, 669]);
-  expect(sent[0]?.envelope).toMatchObject({
-    type: 'authenticate',
-    data: { token: 'jwt', tvId: 'tv-1', device_info: { platform: 'tv', features: {}, storage: {} } },
-  });
+  expect(sentAt).toEqual([0, 3, 9, 21, 45, 93, 189, 309, 429, 549, 669]);
   expect(onAuthExhausted.mock.calls).toEqual([['network_timeout']]);
   expect(reauth.getState()).toEqual({ attempts: 0, isActive: false });
 });
 
-test('answers requests that follow one another with one frame, until the connection is another', async () => {
-  const { reauth, sent } = setUp();
-  const request = async () => {
-    reauth.requestReauthenticate('token_expired');
-    await vi.advanceTimersByTimeAsync(0);
-    return sent.length;
-  };
-  expect(await request()).toBe(1);
-  expect(await request()).toBe(1);
-  expect(reauth.getState()).toEqual({ attempts: 2, isActive: true });
-
-  reauth.clear();
-  reauth.resetCoalescing();
-  expect(await request()).toBe(2);
-});
-
-test('does nothing when there is nothing to do, and stops when that comes to be', async () => {
-  const { reauth, screen, sent } = setUp();
-  screen.isAuthenticated = true;
-  reauth.requestReauthenticate('reauth_required');
-  reauth.onConnectionStable();
+test('a server that asks gets an introduction at most once in 30 s, also from a screen that counts as authenticated', async () => {
+  const { reauth, screen, sent } = setUp({ isAuthenticated: true });
+  const ask = () => reauth.requestReauthenticate('connection_not_authenticated');
+  expect(await ask()).toBe(true);
+  expect(sent).toMatchObject([
+    {
+      type: 'authenticate',
+      data: { token: 'jwt', tvId: 'tv-1', device_info: { platform: 'tv', features: {}, storage: {} } },
+    },
+  ]);
+  vi.setSystemTime(0);
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(await ask()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await ask()).toBe(true);
   expect(reauth.getState().isActive).toBe(false);
 
-  screen.isAuthenticated = false;
+  screen.token = 'renewed';
+  expect(await ask()).toBe(true);
+  reauth.onDisconnect();
+  expect(await ask()).toBe(true);
+  expect(sent).toHaveLength(4);
+});
+
+test('sends the token that the screen holds once everything is collected, and none that it has lost', async () => {
+  const { reauth, screen, sent } = setUp();
+  const first = reauth.sendAuthenticateFrame('test');
+  screen.token = 'renewed';
+  expect(await first).toBe(true);
+  expect(sent).toMatchObject([{ data: { token: 'renewed' } }]);
+  const second = reauth.sendAuthenticateFrame('test');
   screen.token = null;
-  reauth.requestReauthenticate('reauth_required');
+  expect(await second).toBe(false);
+  expect(sent).toHaveLength(1);
+});
+
+test('stops when there is nothing left to do', async () => {
+  const { reauth, screen, link, sent } = setUp();
+  screen.token = null;
+  expect(await reauth.requestReauthenticate('reauth_required')).toBe(false);
   expect(reauth.getState().isActive).toBe(true);
   await vi.advanceTimersByTimeAsync(3000);
   expect(reauth.getState()).toEqual({ attempts: 0, isActive: false });
 
+  link.isConnected = false;
   screen.token = 'jwt';
-  reauth.schedule();
-  screen.isConnected = false;
-  await vi.advanceTimersByTimeAsync(3000);
+  expect(await reauth.requestReauthenticate('reauth_required')).toBe(false);
   expect(reauth.getState().isActive).toBe(false);
   expect(sent).toEqual([]);
 });

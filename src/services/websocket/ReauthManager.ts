@@ -1,54 +1,50 @@
 import { EVENT } from '../../constants/events';
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
-import { guarded } from '../../lib/guarded';
-import { isWithin } from '../../lib/isWithin';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
+import type { Screen } from '../screen';
 import { collectDeviceProfile } from './deviceProfile';
-import type { SocketAuthInfo, SocketEnvelope } from './socketTypes';
+import type { SocketLink } from './socketTypes';
 import type { TimerManager } from './TimerManager';
 
 const log = getLogger('web-socket');
 
 const MAX_ATTEMPTS = 15;
 const CYCLE_LIMIT_MS = 600_000;
-const COALESCE_MS = 3000;
+/** A server that refuses every message asks for each of them. */
+const REQUEST_SPACING_MS = 30_000;
 
-export interface ReauthManagerHost {
-  timerManager: TimerManager;
-  isConnected(): boolean;
-  isAuthenticated(): boolean;
-  getAuthInfo(): SocketAuthInfo | undefined;
-  sendMessage(envelope: SocketEnvelope): boolean;
-  onAuthExhausted(reason: string): void;
-}
-
-/** Introduces the screen again, with growing pauses, while it holds a token and doesn't count as authenticated. */
+/**
+ * Introduces the screen to the server: when that asks for it, and with growing pauses while the screen holds a token
+ * and doesn't count as authenticated.
+ */
 export class ReauthManager {
   private attempts = 0;
-  private startedAt = 0;
-  private lastAuthFrameSentAt = 0;
+  private readonly sinceCycleStarted = new Stopwatch();
+  private readonly sinceIntroduced = new Stopwatch();
+  private introducedToken: string | null = null;
 
-  constructor(private readonly host: ReauthManagerHost) {}
+  constructor(
+    private readonly link: SocketLink,
+    private readonly screen: Pick<Screen, 'tvId' | 'token' | 'isAuthenticated'>,
+    private readonly timers: TimerManager,
+    private readonly onAuthExhausted: (reason: string) => void,
+  ) {}
 
   getState(): { attempts: number; isActive: boolean } {
-    return { attempts: this.attempts, isActive: this.host.timerManager.isActive('reauth') };
+    return { attempts: this.attempts, isActive: this.timers.isActive('reauth') };
   }
 
   clear(): void {
-    this.pause();
-    this.startedAt = 0;
+    this.timers.clear('reauth');
+    this.attempts = 0;
     log.debug('Estado de reauth limpo');
   }
 
-  /** The next request sends at once, however recent the last frame is. */
-  resetCoalescing(): void {
-    this.lastAuthFrameSentAt = 0;
-  }
-
   onConnectionStable(): void {
-    if (this.host.isAuthenticated() || !this.host.getAuthInfo()?.token) {
-      this.pause();
+    if (this.screen.isAuthenticated || !this.screen.token) {
+      this.clear();
       return;
     }
     log.info('Enviando AUTHENTICATE após conexão estável');
@@ -56,26 +52,57 @@ export class ReauthManager {
     this.schedule();
   }
 
-  requestReauthenticate(reason: string): void {
-    if (this.host.isAuthenticated() || !this.host.isConnected()) return;
-    const now = Date.now();
-    if (isWithin(COALESCE_MS, now - this.lastAuthFrameSentAt)) {
-      log.debug('requestReauthenticate coalescido (AUTHENTICATE recente)', { reason });
-    } else {
-      log.info('requestReauthenticate: reenviando AUTHENTICATE imediatamente', { reason });
-      this.lastAuthFrameSentAt = now;
-      void this.sendAuthenticateFrame(`requestReauthenticate.${reason}`);
-    }
-    this.schedule();
+  /** The next connection doesn't know the screen yet. */
+  onDisconnect(): void {
+    this.clear();
+    this.sinceIntroduced.reset();
   }
 
-  schedule(): void {
-    if (!this.host.isConnected() || this.host.isAuthenticated()) {
-      this.pause();
+  /** Also for a screen that counts as authenticated: it is the server's view that matters. True when a frame went out. */
+  async requestReauthenticate(reason: string): Promise<boolean> {
+    if (!this.link.isConnectedWs()) return false;
+    this.schedule();
+    // A new token is news.
+    if (this.sinceIntroduced.isWithin(REQUEST_SPACING_MS) && this.introducedToken === this.screen.token) {
+      log.debug('requestReauthenticate coalescido (AUTHENTICATE recente)', { reason });
+      return false;
+    }
+    log.info('requestReauthenticate: reenviando AUTHENTICATE imediatamente', { reason });
+    return this.sendAuthenticateFrame(`requestReauthenticate.${reason}`);
+  }
+
+  /** True when the frame was handed to the socket. The tag tells the log who asked. */
+  async sendAuthenticateFrame(tag: string): Promise<boolean> {
+    if (!this.link.isConnectedWs()) return false;
+    this.sinceIntroduced.start();
+    this.introducedToken = this.screen.token;
+    try {
+      const profile = await collectDeviceProfile();
+      // It may have been renewed meanwhile, or taken away.
+      const { token, tvId } = this.screen;
+      if (!token) {
+        log.warn(`sendAuthenticateFrame: sem token [${tag}]`);
+        return false;
+      }
+      this.introducedToken = token;
+      return this.link.sendMessage({
+        type: EVENT.AUTHENTICATE,
+        data: { token, tvId, device_info: profile },
+        timestamp: new Date().toISOString(),
+      });
+    } catch (error) {
+      log.error(`Erro ao enviar AUTHENTICATE [${tag}]`, { error: errorText(error) });
+      return false;
+    }
+  }
+
+  private schedule(): void {
+    if (!this.link.isConnectedWs() || this.screen.isAuthenticated) {
+      this.clear();
       return;
     }
-    if (this.attempts === 0) this.startedAt = Date.now();
-    if (Date.now() - this.startedAt > CYCLE_LIMIT_MS) {
+    if (this.attempts === 0) this.sinceCycleStarted.start();
+    if (!this.sinceCycleStarted.isWithin(CYCLE_LIMIT_MS)) {
       log.warn('Reauth: cap de 10 minutos atingido — acionando onAuthExhausted');
       this.giveUp();
       return;
@@ -92,51 +119,25 @@ export class ReauthManager {
       delayMs,
       maxAttempts: MAX_ATTEMPTS,
     });
-    this.host.timerManager.set('reauth', () => this.resend(), delayMs, 'timeout');
-  }
-
-  /** True when the frame was handed to the socket. The tag tells the log who asked. */
-  async sendAuthenticateFrame(tag: string): Promise<boolean> {
-    const info = this.host.getAuthInfo();
-    if (!info?.token) {
-      log.warn(`sendAuthenticateFrame: sem token [${tag}]`);
-      return false;
-    }
-    if (!this.host.isConnected()) return false;
-    try {
-      const profile = await collectDeviceProfile();
-      if (!this.host.isConnected()) return false;
-      this.lastAuthFrameSentAt = Date.now();
-      return this.host.sendMessage({
-        type: EVENT.AUTHENTICATE,
-        data: { token: info.token, tvId: info.tvId, device_info: profile },
-        timestamp: new Date().toISOString(),
-      });
-    } catch (error) {
-      log.error(`Erro ao enviar AUTHENTICATE [${tag}]`, { error: errorText(error) });
-      return false;
-    }
+    this.timers.set('reauth', () => this.resend(), delayMs, 'timeout');
   }
 
   private async resend(): Promise<void> {
-    const isConnected = this.host.isConnected();
-    const isAuthenticated = this.host.isAuthenticated();
+    const isConnected = this.link.isConnectedWs();
+    const { isAuthenticated, token, tvId } = this.screen;
     if (!isConnected || isAuthenticated) {
       log.info(`Parando reauth: conectado=${isConnected}, autenticado=${isAuthenticated}`);
       this.clear();
       return;
     }
-    const info = this.host.getAuthInfo();
-    if (!info?.token) {
+    if (!token) {
       log.warn('Sem token para re-identificação, abortando tentativa');
       this.clear();
       return;
     }
 
-    log.info('Reenviando AUTHENTICATE', { attempt: this.attempts, tvId: info.tvId });
-    await guarded(log.error, 'Erro ao reenviar AUTHENTICATE', () =>
-      this.sendAuthenticateFrame(`reauth.attempt_${this.attempts}`),
-    );
+    log.info('Reenviando AUTHENTICATE', { attempt: this.attempts, tvId });
+    await this.sendAuthenticateFrame(`reauth.attempt_${this.attempts}`);
     if (this.attempts < MAX_ATTEMPTS) {
       this.schedule();
     } else {
@@ -147,11 +148,6 @@ export class ReauthManager {
 
   private giveUp(): void {
     this.clear();
-    this.host.onAuthExhausted('network_timeout');
-  }
-
-  private pause(): void {
-    this.host.timerManager.clear('reauth');
-    this.attempts = 0;
+    this.onAuthExhausted('network_timeout');
   }
 }

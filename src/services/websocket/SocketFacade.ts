@@ -2,23 +2,20 @@ import { guarded } from '../../lib/guarded';
 import { getLogger } from '../logging/getLogger';
 import type { PairingCodeManager, PairingCodeState } from './PairingCodeManager';
 import type { ReauthManager } from './ReauthManager';
-import type { IncomingMessage, SocketAuthInfo, TVOperationalSnapshot } from './socketTypes';
+import type { IncomingMessage } from './socketTypes';
 
 const log = getLogger('web-socket');
 
-/** What the socket's owner is told, and what it is asked. Those that give `unknown` may be asynchronous. */
+/** What the socket's owner is told. Those that give `unknown` may be asynchronous. */
 interface SocketCallbacks {
   onMessage: (message: IncomingMessage) => void;
   onOpen: () => unknown;
   onClose: () => unknown;
   onDefinitiveUnpair: (reason: string) => void;
   onError: (error: unknown) => unknown;
-  onAuthenticationCheck: () => boolean;
-  onAuthInfoProvider: () => SocketAuthInfo;
   onReconnectSuccess: () => unknown;
   onAuthExhausted: (reason: string) => unknown;
   onCodeRegenerated: (code: string) => unknown;
-  onTVStateProvider: () => TVOperationalSnapshot;
 }
 
 /**
@@ -34,10 +31,12 @@ export abstract class SocketFacade {
     this.callbacks.onMessage = callback;
   }
 
+  /** The socket has opened, and may still turn out to be of no use. */
   onConnectionOpen(callback: SocketCallbacks['onOpen']): void {
     this.callbacks.onOpen = callback;
   }
 
+  /** Told once for every attempt that has come to its end; by `disconnect` before it returns. */
   onConnectionClose(callback: SocketCallbacks['onClose']): void {
     this.callbacks.onClose = callback;
   }
@@ -46,22 +45,12 @@ export abstract class SocketFacade {
     this.callbacks.onDefinitiveUnpair = callback;
   }
 
-  onHardwareRejection4001Callback(callback: SocketCallbacks['onDefinitiveUnpair']): void {
-    this.callbacks.onDefinitiveUnpair = callback;
-  }
-
+  /** Followed by the close. */
   onConnectionError(callback: SocketCallbacks['onError']): void {
     this.callbacks.onError = callback;
   }
 
-  onAuthenticationCheckRequired(callback: SocketCallbacks['onAuthenticationCheck']): void {
-    this.callbacks.onAuthenticationCheck = callback;
-  }
-
-  onAuthInfoRequested(callback: SocketCallbacks['onAuthInfoProvider']): void {
-    this.callbacks.onAuthInfoProvider = callback;
-  }
-
+  /** A connection has held that wasn't the first, or took more than one attempt. */
   onReconnectionSuccess(callback: SocketCallbacks['onReconnectSuccess']): void {
     this.callbacks.onReconnectSuccess = callback;
   }
@@ -72,10 +61,6 @@ export abstract class SocketFacade {
 
   onCodeRegeneratedCallback(callback: SocketCallbacks['onCodeRegenerated']): void {
     this.callbacks.onCodeRegenerated = callback;
-  }
-
-  onTVStateRequested(callback: SocketCallbacks['onTVStateProvider']): void {
-    this.callbacks.onTVStateProvider = callback;
   }
 
   ensurePairingCodeGeneration(): Promise<string> {
@@ -118,8 +103,14 @@ export abstract class SocketFacade {
     return this.pairing.getCurrentPairingCode();
   }
 
-  requestReauthenticate(reason: string): void {
-    this.reauth.requestReauthenticate(reason);
+  /** True once "authenticate" has gone out: only then does the server take reports. The tag is for the log. */
+  sendAuthenticateFrame(tag: string): Promise<boolean> {
+    return this.reauth.sendAuthenticateFrame(tag);
+  }
+
+  /** The same for a server that asks for it, with pauses. */
+  requestReauthenticate(reason: string): Promise<boolean> {
+    return this.reauth.requestReauthenticate(reason);
   }
 
   clearReauthState(): void {

@@ -1,4 +1,5 @@
 import { guarded } from '../../lib/guarded';
+import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('ws');
@@ -16,6 +17,7 @@ export interface ActiveTimer {
 interface TimerEntry {
   id: ReturnType<typeof setTimeout>;
   type: TimerType;
+  /** In uptime. */
   createdAt: number;
   callback: () => void;
   duration: number;
@@ -60,7 +62,7 @@ export class TimerManager {
   }
 
   getActiveTimers(): ActiveTimer[] {
-    const now = Date.now();
+    const now = uptimeMs();
     return Array.from(this.timers, ([name, { type, createdAt, duration }]) => ({
       name,
       type,
@@ -105,7 +107,7 @@ export class TimerManager {
 
   private arm(name: string, { type, duration, callback }: Omit<TimerEntry, 'id' | 'createdAt'>): void {
     const id = type === 'timeout' ? setTimeout(callback, duration) : setInterval(callback, duration);
-    this.timers.set(name, { id, type, createdAt: Date.now(), callback, duration });
+    this.timers.set(name, { id, type, createdAt: uptimeMs(), callback, duration });
   }
 
   private fire(name: string, callback: () => unknown): void {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../platform/memory';
-import { collectDeviceInfoForBackend } from '../device/deviceInfo';
 import { BatchQueueService } from '../queue/batchQueueService';
 import type { SocketEnvelope } from './socketTypes';
+import { linkedScreen } from './testing/linkedScreen';
 import { WebSocketService } from './WebSocketService';
 
 beforeEach(() => {
@@ -16,6 +16,8 @@ afterEach(() => {
 });
 
 function setUp({ isPaired = true } = {}) {
+  const { screen } = linkedScreen();
+  if (!isPaired) Object.assign(screen, { token: null, isAuthenticated: false });
   const { sockets, storage } = createMemoryDevice();
   const mode = { isAccount: true };
   const batchQueue = new BatchQueueService(storage);
@@ -23,7 +25,7 @@ function setUp({ isPaired = true } = {}) {
   const service = new WebSocketService(
     'wss://server/ws',
     { shouldConnectToBackend: () => mode.isAccount, getAppMode: () => 'account' },
-    { openSocket: sockets.open, batchQueue, identity: { forceWipe } },
+    { openSocket: sockets.open, batchQueue, identity: { forceWipe }, screen },
   );
   const told = { open: vi.fn(), close: vi.fn(), error: vi.fn(), message: vi.fn(), reconnected: vi.fn() };
   service.onConnectionOpen(told.open);
@@ -31,12 +33,8 @@ function setUp({ isPaired = true } = {}) {
   service.onConnectionError(told.error);
   service.onMessageReceived(told.message);
   service.onReconnectionSuccess(told.reconnected);
-  service.onAuthenticationCheckRequired(() => isPaired);
-  service.onAuthInfoRequested(() => ({
-    tvId: 'tv-1',
-    token: isPaired ? 'jwt' : null,
-    deviceInfo: collectDeviceInfoForBackend(),
-  }));
+  const phases: string[] = [];
+  service.onConnectionChanged(({ phase }) => phases.push(phase));
 
   const connect = () => {
     service.connect();
@@ -51,14 +49,26 @@ function setUp({ isPaired = true } = {}) {
   /** How long until the next socket is opened. */
   const nextAttemptMs = async () => {
     const opened = sockets.opened.length;
-    const start = Date.now();
+    const start = performance.now();
     while (sockets.opened.length === opened) {
       if (!service.hasLiveSocket() && !service.hasReconnectScheduled()) throw new Error('Nothing reconnects');
       await vi.advanceTimersToNextTimerAsync();
     }
-    return Date.now() - start;
+    return Math.round(performance.now() - start);
   };
-  return { service, sockets, mode, batchQueue, forceWipe, told, connect, connectStably, nextAttemptMs };
+  return {
+    service,
+    sockets,
+    screen,
+    mode,
+    batchQueue,
+    forceWipe,
+    told,
+    phases,
+    connect,
+    connectStably,
+    nextAttemptMs,
+  };
 }
 
 const typesSent = ({ sent }: { sent: string[] }) =>
@@ -105,24 +115,25 @@ describe('a connection', () => {
     expect(sockets.opened).toHaveLength(2);
   });
 
-  test('that can’t be created is reported, and doesn’t block the next attempt', () => {
-    const { service, sockets, told, connect } = setUp();
-    sockets.refusal = new Error('bad address');
+  test('that can’t be created is reported and tried again', async () => {
+    const { service, sockets, told, nextAttemptMs } = setUp();
+    sockets.refusal = new Error('no sockets left');
     service.connect();
-    expect(told.error).toHaveBeenCalledWith(expect.objectContaining({ message: 'bad address' }));
-    expect(vi.getTimerCount()).toBe(0);
-    connect();
-    expect(service.isConnected()).toBe(true);
+    expect(told.error).toHaveBeenCalledWith(expect.objectContaining({ message: 'no sockets left' }));
+    expect(service.connection).toMatchObject({ phase: 'waiting', attempts: 1 });
+    expect(await nextAttemptMs()).toBe(2000);
   });
 
   test('ends for good at the caller’s wish', async () => {
-    const { service, told, batchQueue, connectStably } = setUp();
+    const { service, told, phases, batchQueue, connectStably } = setUp();
     const socket = await connectStably();
     service.disconnect();
+    expect(told.close).toHaveBeenCalledOnce();
     socket.receive({ type: 'playlist_updated' });
     expect(told.message).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(0);
     expect(told.close).toHaveBeenCalledOnce();
+    expect(phases).toEqual(['connecting', 'open', 'stable', 'closed']);
     expect(service.hasReconnectScheduled()).toBe(false);
     expect(batchQueue.getPendingCount()).toBe(2);
     await batchQueue.destroy();
@@ -159,14 +170,61 @@ describe('after a loss', () => {
     expect(await nextAttemptMs()).toBe(17_000 + 4000);
   });
 
-  test('an attempt given up just after it opened doesn’t come back as a stable connection', async () => {
-    const { service, sockets, nextAttemptMs } = setUp();
-    sockets.closeAtOnce = false;
+  test('an attempt that opens just before it would be given up is as good as any', async () => {
+    const { service, sockets } = setUp();
     service.connect();
     await vi.advanceTimersByTimeAsync(14_000);
     sockets.newest.accept();
-    expect(await nextAttemptMs()).toBe(1000 + 2000);
-    expect(sockets.opened[0]?.sent).toEqual([]);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(service.connection.phase).toBe('stable');
+  });
+
+  test('a dead link that never reports its end is replaced, at once when somebody asks for it', async () => {
+    const { service, sockets, told, connectStably, nextAttemptMs } = setUp();
+    sockets.closeAtOnce = false;
+    const dead = await connectStably();
+    expect(await nextAttemptMs()).toBe(120_000 + 2000);
+    expect(told.close).toHaveBeenCalledOnce();
+
+    sockets.newest.accept();
+    await vi.advanceTimersByTimeAsync(2000);
+    while (service.isConnectedWs()) await vi.advanceTimersToNextTimerAsync();
+    const opened = sockets.opened.length;
+    expect(service.hasLiveSocket()).toBe(false);
+    expect(service.cancelReconnectSchedule()).toBe(true);
+    service.connect();
+    expect(sockets.opened).toHaveLength(opened + 1);
+    sockets.newest.accept();
+    dead.end(1006);
+    expect(service.isConnectedWs()).toBe(true);
+  });
+
+  test('the pauses are the same when the date is set back', async () => {
+    const { sockets, connectStably, nextAttemptMs } = setUp();
+    const socket = await connectStably();
+    vi.setSystemTime(0);
+    socket.end(1006);
+    expect(await nextAttemptMs()).toBe(2000);
+    sockets.newest.accept();
+    await vi.advanceTimersByTimeAsync(60_000);
+    vi.setSystemTime(1);
+    sockets.newest.end(1006);
+    expect(await nextAttemptMs()).toBe(2000);
+  });
+
+  test('the screen says again what it does, also after a loss that it wanted', async () => {
+    const { service, batchQueue, told, connectStably } = setUp();
+    batchQueue.setStreamingMode('streaming');
+    told.reconnected.mockImplementation(() => service.sendStatusNotification('ONLINE', 'reconnected'));
+    await connectStably();
+    expect(told.reconnected).not.toHaveBeenCalled();
+    service.disconnect();
+    const { sent } = await connectStably();
+    const playing = { operational_state: 'PLAYING', current_mediaId: 'm1', is_playing: true };
+    expect(sent.slice(0, 2).map((text) => JSON.parse(text) as unknown)).toMatchObject([
+      { type: 'heartbeat', data: playing },
+      { type: 'tv_status_notify', data: { status: 'ONLINE', ...playing } },
+    ]);
   });
 
   test('connections that close at once lead to long waits', async () => {
@@ -197,6 +255,7 @@ describe('after a loss', () => {
     service.scheduleReconnect(1006);
     service.scheduleReconnect(1006);
     expect(await nextAttemptMs()).toBe(4000);
+    service.disconnect();
     service.scheduleReconnect(1006);
     expect(service.cancelReconnectSchedule()).toBe(true);
     expect(service.cancelReconnectSchedule()).toBe(false);
@@ -251,7 +310,7 @@ describe('a close by which the server removes the screen', () => {
   test('is left to the owner, and any other with its code is an ordinary loss', async () => {
     const { service, forceWipe, connect, nextAttemptMs } = setUp();
     const removed = vi.fn();
-    service.onHardwareRejection4001Callback(removed);
+    service.onDefinitiveUnpairCallback(removed);
     connect().end(4001, 'tv_id_revocation_in_flight');
     expect(await nextAttemptMs()).toBe(2000);
     service.disconnect();
@@ -268,7 +327,6 @@ describe('a close by which the server removes the screen', () => {
     });
     forceWipe.mockRejectedValueOnce(new Error('no storage'));
     connect().end(4001, 'tv_deleted_by_owner');
-    expect(service.hasReconnectScheduled()).toBe(false);
     await vi.advanceTimersByTimeAsync(0);
     expect(forceWipe).toHaveBeenCalledWith('websocket.definitive_unpair_4001');
     expect(service.hasReconnectScheduled()).toBe(true);
@@ -293,7 +351,16 @@ describe('frames', () => {
     expect(socket.sent.map((text) => JSON.parse(text) as unknown)).toEqual([
       {
         type: 'tv_status_notify',
-        data: { status: 'ONLINE', tvId: 'tv-1', timestamp, reason: 'watched', token: 'jwt' },
+        data: {
+          status: 'ONLINE',
+          tvId: 'tv-1',
+          timestamp,
+          reason: 'watched',
+          operational_state: 'PLAYING',
+          current_mediaId: 'm1',
+          is_playing: true,
+          token: 'jwt',
+        },
         timestamp,
       },
     ]);

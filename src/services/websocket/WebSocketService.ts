@@ -1,32 +1,30 @@
 import { EVENT } from '../../constants/events';
-import { PAIRING_CODE_GENERATION_CONFIG } from '../../constants/timingConstants';
 import { errorText } from '../../lib/errorText';
 import { guarded, guardedSync } from '../../lib/guarded';
 import { asRecord } from '../../lib/records';
-import {
-  type ApplicationStateName,
-  device,
-  type Socket,
-  SOCKET_STATE,
-  type SocketOpener,
-} from '../../platform';
+import { type ApplicationStateName, device, type SocketOpener } from '../../platform';
+import { isDefinitiveUnpairClose } from '../auth/despareamentoGuard';
 import { tvIdentityManager } from '../identity/tvIdentityManager';
 import { getLogger } from '../logging/getLogger';
 import { type BatchQueueService, batchQueueService } from '../queue/batchQueueService';
+import { type Screen, screen } from '../screen';
+import type { Connection } from './connection';
 import { DeviceSyncManager } from './DeviceSyncManager';
-import { validateIncomingFrame } from './frames/incomingFrameSchema';
+import { summarizeMessage } from './frames/frameLogging';
+import { readFrame } from './frames/readFrame';
 import { statusNotice, type TVStatus } from './frames/statusFields';
 import { HeartbeatManager } from './heartbeat/HeartbeatManager';
 import { PairingCodeManager } from './PairingCodeManager';
 import { ReauthManager } from './ReauthManager';
 import { CLOSE_CODE } from './reconnect/reconnectPolicy';
-import { ReconnectSchedule } from './reconnect/ReconnectSchedule';
-import { SocketEventHandlers, type SocketEventHandlersHost } from './SocketEventHandlers';
+import { type ConnectionEnd, ServerConnection } from './ServerConnection';
 import { SocketFacade } from './SocketFacade';
-import type { SocketEnvelope } from './socketTypes';
+import type { SocketEnvelope, SocketLink } from './socketTypes';
 import { TimerManager } from './TimerManager';
 
 const log = getLogger('web-socket');
+
+const AUTO_GENERATION_DELAY_MS = 2000;
 
 /** Whether this screen may talk to the server at all. */
 export interface AppModeGate {
@@ -38,26 +36,21 @@ interface Surroundings {
   openSocket: SocketOpener;
   batchQueue: Pick<BatchQueueService, 'shouldBatchEvent' | 'enqueue' | 'getPendingCount'>;
   identity: Pick<typeof tvIdentityManager, 'forceWipe'>;
+  screen: Screen;
 }
 
-/** The screen's one connection to the server: opens it, brings it back, and sends every frame. */
-export class WebSocketService extends SocketFacade {
-  private ws: Socket | null = null;
-  private connectionState = false;
-  private intentionallyClosed = false;
-  private isReconnecting = false;
-  private lastWsOpenedAt = 0;
-  private isInBackground = false;
-  private connectionSeq = 0;
-  private currentConnId: string | null = null;
-
-  private readonly timerManager = new TimerManager('WebSocket');
-  private readonly reconnection = new ReconnectSchedule(this.timerManager, () => this.connect());
-  private readonly surroundings: Surroundings;
+/** The screen's way to the server: sends every frame, and gives each connection the work that belongs to it. */
+export class WebSocketService extends SocketFacade implements SocketLink {
+  private readonly batchQueue: Surroundings['batchQueue'];
+  private readonly identity: Surroundings['identity'];
+  private readonly screen: Screen;
+  private readonly timers = new TimerManager('WebSocket');
+  private readonly server: ServerConnection;
   protected readonly pairing: PairingCodeManager;
   protected readonly reauth: ReauthManager;
   private readonly heartbeat: HeartbeatManager;
-  private readonly socketEvents: SocketEventHandlers;
+  private readonly deviceSync: DeviceSyncManager;
+  private isInBackground = false;
 
   constructor(
     private readonly url: string,
@@ -65,43 +58,34 @@ export class WebSocketService extends SocketFacade {
     surroundings: Partial<Surroundings> = {},
   ) {
     super();
-    this.surroundings = {
-      openSocket: device.openSocket,
-      batchQueue: batchQueueService,
-      identity: tvIdentityManager,
-      ...surroundings,
-    };
-    const host = {
-      timerManager: this.timerManager,
-      isConnected: () => this.isConnectedWs(),
-      isReconnecting: () => this.isReconnecting,
-      isAuthenticated: () => this.callbacks.onAuthenticationCheck?.() ?? false,
-      getConnId: () => this.currentConnId,
-      getAuthInfo: () => this.callbacks.onAuthInfoProvider?.(),
-      getTVState: () => this.callbacks.onTVStateProvider?.(),
-      sendMessage: (envelope: SocketEnvelope) => this.sendMessage(envelope),
-      closeSocket: () => this.ws?.close(),
-      notifyCodeRegenerated: (code: string) =>
-        this.tell('onCodeRegenerated', () => this.callbacks.onCodeRegenerated?.(code)),
-      onAuthExhausted: (reason: string) =>
-        this.tell('onAuthenticationExhausted', () => this.callbacks.onAuthExhausted?.(reason)),
-    };
-    this.pairing = new PairingCodeManager(host, {
-      maxRetries: PAIRING_CODE_GENERATION_CONFIG.MAX_RETRIES,
-      baseDelay: PAIRING_CODE_GENERATION_CONFIG.BASE_DELAY,
-      maxDelay: PAIRING_CODE_GENERATION_CONFIG.MAX_DELAY,
-      resetAfterAttempts: PAIRING_CODE_GENERATION_CONFIG.RESET_AFTER_ATTEMPTS,
-      timeout: PAIRING_CODE_GENERATION_CONFIG.TIMEOUT,
+    const { openSocket = device.openSocket } = surroundings;
+    this.batchQueue = surroundings.batchQueue ?? batchQueueService;
+    this.identity = surroundings.identity ?? tvIdentityManager;
+    this.screen = surroundings.screen ?? screen;
+    this.server = new ServerConnection(() => openSocket(url), this.timers, {
+      onOpen: () => this.tell('onConnectionOpen', () => this.callbacks.onOpen?.()),
+      onStable: (isReconnection) => this.startWork(isReconnection),
+      onFrame: (text) => guardedSync(log.error, 'Erro ao processar mensagem', () => this.receive(text)),
+      onEnd: (end) => this.endWork(end),
+      onReconnectDue: () => this.connect(),
     });
-    this.heartbeat = new HeartbeatManager(host);
-    this.reauth = new ReauthManager(host);
-    this.socketEvents = new SocketEventHandlers(
-      this.socketEventsHost(),
-      this.heartbeat,
-      this.reauth,
-      this.pairing,
-      new DeviceSyncManager(host),
+    this.pairing = new PairingCodeManager(this, this.screen, this.timers, (code) =>
+      this.tell('onCodeRegenerated', () => this.callbacks.onCodeRegenerated?.(code)),
     );
+    this.reauth = new ReauthManager(this, this.screen, this.timers, (reason) =>
+      this.tell('onAuthenticationExhausted', () => this.callbacks.onAuthExhausted?.(reason)),
+    );
+    this.heartbeat = new HeartbeatManager(this, this.screen, this.timers, () => this.server.replace());
+    this.deviceSync = new DeviceSyncManager(this, this.screen);
+  }
+
+  get connection(): Connection {
+    return this.server.current;
+  }
+
+  /** Told of every change of `connection`. Returns the way to leave. */
+  onConnectionChanged(listener: (connection: Connection) => void): () => void {
+    return this.server.onChange(listener);
   }
 
   connect(): void {
@@ -109,61 +93,33 @@ export class WebSocketService extends SocketFacade {
       log.info('Conexão WebSocket bloqueada — app não está em modo conta', {
         mode: this.appMode.getAppMode(),
       });
+      this.server.cancelReconnect();
       return;
     }
     log.info('Iniciando conexão WebSocket', { url: this.url });
-    const refusal = this.refusalToConnect();
-    if (refusal) {
-      log.warn(refusal, { connId: this.currentConnId, attempts: this.reconnection.attempts });
-      return;
-    }
-
-    this.isReconnecting = true;
-    this.reconnection.boundAttempt((limitMs) => this.giveUpAttempt(limitMs));
-    this.reconnection.cancel();
-    this.intentionallyClosed = false;
-    try {
-      this.ws = this.surroundings.openSocket(this.url);
-      this.socketEvents.attach(this.ws);
-    } catch (error) {
-      this.clearIsReconnectingGuardTimeout();
-      this.isReconnecting = false;
-      log.error('Erro ao criar WebSocket', { error: errorText(error) });
-      this.tell('onConnectionError', () => this.callbacks.onError?.(error));
-    }
+    this.server.open();
   }
 
   /** Ends the connection at the caller's wish: nothing brings it back but `connect`. */
   disconnect(): void {
-    this.intentionallyClosed = true;
-    if (this.isConnectedWs()) {
-      guardedSync(log.warn, 'Falha ao notificar OFFLINE antes de disconnect', () =>
-        this.sendStatusNotification('OFFLINE', 'intentional_disconnect'),
-      );
-    }
+    if (this.isConnectedWs()) this.notifyGuarded('OFFLINE', 'intentional_disconnect');
     this.pairing.onManualDisconnect();
-    this.reauth.clear();
-    this.isReconnecting = false;
-    this.letSocketGo();
-    this.timerManager.clearAll();
-    this.heartbeat.reset();
+    this.timers.clearAll();
+    this.server.close();
   }
 
   prepareForOTAReload(): void {
     log.info('Preparando WebSocket para reload OTA');
     this.disconnect();
-    this.reconnection.attempts = 0;
-    this.reconnection.serverMandatedBackoffMs = 0;
-    this.isInBackground = false;
-    this.connectionSeq = 0;
+    this.server.reset();
     this.pairing.reset();
-    log.debug('WebSocket pronto para reload OTA', { streak: this.reconnection.shortlivedStreak });
+    this.isInBackground = false;
   }
 
   /** True when the frame was handed to the socket, or is held until the next batch. Nothing is retried. */
   sendMessage(envelope: SocketEnvelope): boolean {
     const { type } = envelope;
-    const { batchQueue } = this.surroundings;
+    const { batchQueue } = this;
     if (batchQueue.shouldBatchEvent(type)) {
       const timestamp = envelope.timestamp ?? new Date().toISOString();
       void guarded(log.error, 'Falha ao guardar evento no batch', () =>
@@ -172,17 +128,17 @@ export class WebSocketService extends SocketFacade {
       log.info('Event enqueued to batch queue (IDLE mode)', { type, pending: batchQueue.getPendingCount() });
       return true;
     }
-    if (!this.ws || !this.isConnectedWs()) {
+    if (!this.isConnectedWs()) {
       log.warn('Não é possível enviar mensagem - WebSocket não conectado', { type });
       return false;
     }
     try {
-      this.ws.send(JSON.stringify(envelope));
+      this.server.send(JSON.stringify(envelope));
     } catch (error) {
       log.error('Erro ao enviar mensagem', { error: errorText(error), type });
       return false;
     }
-    log.debug('Mensagem enviada', { type, connId: this.currentConnId });
+    log.debug('Mensagem enviada', { type, connId: this.connection.id });
     return true;
   }
 
@@ -191,16 +147,11 @@ export class WebSocketService extends SocketFacade {
       log.warn('Não é possível notificar status - WS não conectado', { status });
       return false;
     }
-    const auth = this.callbacks.onAuthInfoProvider?.();
-    const state = this.callbacks.onTVStateProvider?.();
+    const { tvId, activity } = this.screen;
+    const { operationalState } = activity;
+    log.info(`Notificando servidor: TV ${status}`, { tvId, reason, operationalState });
     const timestamp = new Date().toISOString();
-    log.info(`Notificando servidor: TV ${status}`, {
-      tvId: auth?.tvId,
-      reason,
-      operationalState: state?.operationalState,
-      connId: this.currentConnId,
-    });
-    const data = statusNotice({ status, reason, at: timestamp, auth, state });
+    const data = statusNotice(this.screen, { status, reason, at: timestamp });
     return this.sendMessage({ type: EVENT.TV_STATUS_NOTIFY, data, timestamp });
   }
 
@@ -215,9 +166,9 @@ export class WebSocketService extends SocketFacade {
     if (!this.isInBackground && wasInBackground) this.returnToForeground();
   }
 
-  /** Takes the place of a reconnection that is already scheduled. */
+  /** With pauses that grow until a connection holds. */
   scheduleReconnect(closeCode: number): void {
-    this.reconnection.arm(closeCode, this.currentConnId);
+    this.server.reconnectLater(closeCode);
   }
 
   /** The server has removed this screen: its owner resets it, or at least its identity goes. */
@@ -232,11 +183,15 @@ export class WebSocketService extends SocketFacade {
       }
     }
     log.warn('websocket.definitive_unpair_fallback_wipe', { reason });
-    void this.wipeIdentity();
+    void guarded(log.error, 'websocket.definitive_unpair_fallback_wipe_failed', () =>
+      this.identity.forceWipe('websocket.definitive_unpair_4001'),
+    );
+    // The pause is longer than the wipe.
+    this.scheduleReconnect(CLOSE_CODE.REMOVED);
   }
 
   isConnectedWs(): boolean {
-    return this.connectionState && this.ws?.readyState === SOCKET_STATE.OPEN;
+    return this.server.isOpen;
   }
 
   isConnected(): boolean {
@@ -245,63 +200,64 @@ export class WebSocketService extends SocketFacade {
 
   /** Also while it is still connecting. */
   hasLiveSocket(): boolean {
-    return this.ws?.readyState === SOCKET_STATE.OPEN || this.ws?.readyState === SOCKET_STATE.CONNECTING;
+    return this.server.isLive;
   }
 
   hasReconnectScheduled(): boolean {
-    return this.reconnection.isArmed;
+    return this.server.isReconnectScheduled;
   }
 
   cancelReconnectSchedule(): boolean {
-    const wasScheduled = this.reconnection.cancel();
+    const wasScheduled = this.server.cancelReconnect();
     if (wasScheduled) {
-      log.info('Reconexão agendada cancelada explicitamente', { attempts: this.reconnection.attempts });
+      log.info('Reconexão agendada cancelada explicitamente', { attempts: this.connection.attempts });
     }
     return wasScheduled;
   }
 
-  clearIsReconnectingGuardTimeout(): void {
-    this.timerManager.clear('reconnectingGuard');
-  }
-
-  private giveUpAttempt(limitMs: number): void {
-    if (!this.isReconnecting) return;
-    log.warn(`isReconnecting guard timeout - forcing reconnect after ${limitMs}ms`, {
-      connId: this.currentConnId,
-      readyState: this.ws?.readyState,
-    });
-    this.isReconnecting = false;
-    this.letSocketGo();
-    this.heartbeat.stop();
-    if (this.intentionallyClosed) return;
-    log.info('FIX-WS-HANG-2026: Agendando reconexão após guard timeout');
-    this.scheduleReconnect(CLOSE_CODE.ABNORMAL);
-  }
-
-  private async wipeIdentity(): Promise<void> {
-    await guarded(log.error, 'websocket.definitive_unpair_fallback_wipe_failed', () =>
-      this.surroundings.identity.forceWipe('websocket.definitive_unpair_4001'),
+  /** The connection has held: only now does it carry work of its own. */
+  private startWork(isReconnection: boolean): void {
+    guardedSync(log.error, 'Erro ao estabilizar geração de código', () => this.pairing.onConnectionStable());
+    guardedSync(log.error, 'Failed to start heartbeat', () => this.heartbeat.start());
+    if (isReconnection) {
+      log.info('Reconexão bem-sucedida - disparando callback onReconnectionSuccess');
+      this.tell('onReconnectionSuccess', () => this.callbacks.onReconnectSuccess?.());
+    }
+    guardedSync(log.error, 'Erro ao tentar reidentificação após open', () =>
+      this.reauth.onConnectionStable(),
     );
-    if (!this.intentionallyClosed) this.scheduleReconnect(CLOSE_CODE.REMOVED);
+    guardedSync(log.error, 'Erro ao sincronizar device profile após open', () =>
+      this.deviceSync.syncIfNeeded('onopen.stable'),
+    );
+    this.timers.set('autoGen', () => this.pairing.autoGenerate(), AUTO_GENERATION_DELAY_MS, 'timeout');
   }
 
-  private refusalToConnect(): string | null {
-    if (this.isReconnecting) return 'Reconexão já em andamento - ignorando chamada duplicada';
-    const readyState = this.ws?.readyState;
-    if (readyState === SOCKET_STATE.CONNECTING) return 'Já existe uma tentativa de conexão em andamento';
-    if (readyState === SOCKET_STATE.OPEN) return 'WebSocket já está conectado';
-    return null;
+  private endWork({ code, reason, error }: ConnectionEnd): void {
+    log.debug('Último heartbeat antes do close', this.heartbeat.getCloseDiagnostics());
+    this.timers.clear('autoGen');
+    this.heartbeat.stop();
+    this.reauth.onDisconnect();
+    // Nothing that fails here may keep the others from hearing of the end.
+    guardedSync(log.error, 'Erro ao encerrar geração de código', () => this.pairing.onDisconnect());
+    if (error !== undefined) this.tell('onConnectionError', () => this.callbacks.onError?.(error));
+    this.tell('onConnectionClose', () => this.callbacks.onClose?.());
+    if (!isDefinitiveUnpairClose(code, reason)) return;
+    log.warn('websocket.definitive_unpair_close_4001', { reason });
+    this.handleDefinitiveUnpairClose(reason);
   }
 
-  /** The socket's close event still comes, and finds no current one. */
-  private letSocketGo(): void {
-    const socket = this.ws;
-    this.ws = null;
-    this.connectionState = false;
-    this.timerManager.clear('reconnectingGuard');
-    this.timerManager.clear('openStabilization');
-    this.timerManager.clear('autoGen');
-    guardedSync(log.debug, 'Falha ao fechar socket', () => socket?.close());
+  private receive(text: string): void {
+    const message = readFrame(text, {
+      tvId: this.screen.tvId,
+      onThrottled: (backoffMs) => this.server.demandPause(backoffMs),
+    });
+    if (!message) return;
+    this.heartbeat.markServerActivity();
+    const summary = summarizeMessage(message, this.pairing.pendingCallbacksCount > 0);
+    if (summary) log.info(`Mensagem recebida: ${message.type}`, summary);
+    this.pairing.handlePairingCodeResponse(message);
+    this.heartbeat.handleSystemHeartbeat(message);
+    this.callbacks.onMessage?.(message);
   }
 
   private enterBackground(): void {
@@ -317,46 +273,11 @@ export class WebSocketService extends SocketFacade {
       this.scheduleReconnect(CLOSE_CODE.ABNORMAL);
       return;
     }
-    // The time in the background was no silence of the server's.
-    this.heartbeat.markServerActivity();
     this.heartbeat.start();
     this.notifyGuarded('ONLINE', 'returning_from_background');
   }
 
   private notifyGuarded(status: TVStatus, reason: string): void {
     guardedSync(log.warn, `Falha ao notificar ${status}`, () => this.sendStatusNotification(status, reason));
-  }
-
-  private socketEventsHost(): SocketEventHandlersHost {
-    return {
-      getSocket: () => this.ws,
-      setSocket: (socket) => (this.ws = socket),
-      getConnId: () => this.currentConnId,
-      setConnId: (id) => (this.currentConnId = id),
-      nextConnSeq: () => (this.connectionSeq += 1),
-      setConnectionState: (isConnected) => (this.connectionState = isConnected),
-      setReconnecting: (isReconnecting) => (this.isReconnecting = isReconnecting),
-      isIntentionallyClosed: () => this.intentionallyClosed,
-      getReconnectAttempts: () => this.reconnection.attempts,
-      resetReconnectAttempts: () => (this.reconnection.attempts = 0),
-      markSocketOpened: (at) => (this.lastWsOpenedAt = at),
-      getLastWsOpenedAt: () => this.lastWsOpenedAt,
-      getShortlivedStreak: () => this.reconnection.shortlivedStreak,
-      setShortlivedStreak: (streak) => (this.reconnection.shortlivedStreak = streak),
-      setServerMandatedBackoff: (ms) => (this.reconnection.serverMandatedBackoffMs = ms),
-      clearGuardTimeout: () => this.clearIsReconnectingGuardTimeout(),
-      clearTimer: (name) => this.timerManager.clear(name),
-      setTimer: (name, callback, ms) => this.timerManager.set(name, callback, ms, 'timeout'),
-      getCurrentTvId: () => this.callbacks.onAuthInfoProvider?.().tvId,
-      scheduleReconnect: (closeCode) => this.scheduleReconnect(closeCode),
-      handleDefinitiveUnpairClose: (reason) => this.handleDefinitiveUnpairClose(reason),
-      validateSchema: validateIncomingFrame,
-      notifyOpen: () => this.tell('onConnectionOpen', () => this.callbacks.onOpen?.()),
-      notifyClose: () => this.tell('onConnectionClose', () => this.callbacks.onClose?.()),
-      notifyError: (error) => this.tell('onConnectionError', () => this.callbacks.onError?.(error)),
-      notifyMessage: (message) => this.callbacks.onMessage?.(message),
-      notifyReconnectSuccess: () =>
-        this.tell('onReconnectionSuccess', () => this.callbacks.onReconnectSuccess?.()),
-    };
   }
 }

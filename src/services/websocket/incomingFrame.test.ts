@@ -77,14 +77,26 @@ test('a "success" that carries a pairing code becomes the code’s message, any 
   });
 });
 
-test('the log’s glimpse of a rejected frame shows no token and no TV id', () => {
+test('the log’s glimpse of a frame shows no token, and no mark of the screen or its device', () => {
+  const device_info = {
+    device_bind: 'b1nd',
+    platform_id: 'andr0id',
+    deviceBind: 'b1nd',
+    androidId: 'andr0id',
+  };
   const secrets = { access_token: 'eyJ.a/b.c', refreshToken: 'r3fr3sh', tvId: 'tv-77', tv_id: 'tv-77' };
-  const wrapped = JSON.stringify({ event: JSON.stringify(secrets) });
   const escaped = '{"token":"a\\/b\\/c-end","type":5}';
-  const cutShort = `{"x":"${'.'.repeat(150)}","access_token":"eyJhbGciOiJIUzI1NiJ9.${'s'.repeat(200)}"}`;
-  for (const raw of [JSON.stringify(secrets), wrapped, escaped, cutShort]) {
-    expect(framePreview(raw)).not.toMatch(/eyJ|r3fr|tv-77|-end/);
-  }
+  const frames = [
+    JSON.stringify(secrets),
+    JSON.stringify({ device_info }),
+    JSON.stringify({ event: JSON.stringify(secrets) }),
+    JSON.stringify({ error: `Refused: ${JSON.stringify({ data: { device_info } })}` }),
+    JSON.stringify({ token: { value: 'r3fr3sh', of: { a: 1 }, and: 'r3fr3sh' } }),
+    `Refused: {'device_bind': 'b1nd', "jwt": "eyJhbGciOiJIUzI1NiJ9.e30.x"}`,
+    `{"x":"${'.'.repeat(150)}","access_token":"eyJhbGciOiJIUzI1NiJ9.${'s'.repeat(200)}"}`,
+    escaped,
+  ];
+  for (const raw of frames) expect(framePreview(raw)).not.toMatch(/eyJ|r3fr|tv-77|-end|b1nd|andr0id/);
   expect(framePreview(escaped)).toBe('{"token":"***","type":5}');
   expect(framePreview('x'.repeat(500))).toHaveLength(200);
 });

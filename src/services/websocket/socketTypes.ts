@@ -1,4 +1,4 @@
-import type { BackendDeviceInfo } from '../device/deviceInfo';
+import type { Connection } from './connection';
 
 /** Every frame, in both directions, is the JSON text of one of these. */
 export interface SocketEnvelope {
@@ -13,16 +13,16 @@ export interface SocketEnvelope {
 /** An accepted incoming frame: the envelope and whatever else the server put beside it. */
 export type IncomingMessage = SocketEnvelope & { readonly [key: string]: unknown };
 
-/** Who the screen is, as the frames that it sends must say. */
-export interface SocketAuthInfo {
-  tvId: string;
-  token: string | null;
-  deviceInfo: BackendDeviceInfo;
-}
-
 /** What the screen is doing, as status notices and heartbeats report it. */
 export interface TVOperationalSnapshot {
   operationalState: string;
   currentMediaId: string | null;
   isPlaying: boolean;
+}
+
+/** As much of the socket service as those need who work on its connection. */
+export interface SocketLink {
+  readonly connection: Connection;
+  isConnectedWs(): boolean;
+  sendMessage(envelope: SocketEnvelope): boolean;
 }

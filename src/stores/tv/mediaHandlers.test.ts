@@ -8,6 +8,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
   tv = new Television();
   await tv.start();
+  tv.device.server.answer(/^https:\/\/x\//, { body: 'film' });
 });
 
 afterEach(() => {
@@ -16,7 +17,7 @@ afterEach(() => {
 
 async function hear(type: string, data: object): Promise<void> {
   tv.state._handleWebSocketMessage({ type, data });
-  await tv.pass(200);
+  await tv.pass(1000);
 }
 
 const item = (id: string, more: object = {}) => ({ id, url: `https://x/${id}.mp4`, isActive: true, ...more });
@@ -59,7 +60,7 @@ test('changes of single items reach the playlist together, and touch only what t
   change('media_reordered', { id: 'a' });
   change('media_updated');
   expect(played()).toEqual(['a', 'c']);
-  await tv.pass(200);
+  await tv.pass(1000);
   expect(played()).toEqual(['a', 'b', 'd']);
   expect(tv.state._rawMedias[0]).toMatchObject({ type: 'video', title: 'first', duration: 12 });
 });

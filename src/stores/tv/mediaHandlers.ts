@@ -2,18 +2,20 @@ import { errorText } from '../../lib/errorText';
 import { asRecord, asText, isRecord } from '../../lib/records';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
+import { mediaCacheService } from '../../services/mediaCacheService';
 import { readMediaFields, toMedia } from '../../services/media/serverMedia';
 import { systemEventBatcher } from '../../services/telemetry/systemEventBatcher';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
 import { alvoEhEstaTV } from './actions/messages/addressee';
-import type { GetTVStore, SetTVStore } from './state';
+import type { TVStoreApi } from './state';
 
 const log = getLogger('media-handlers');
 
 const BATCH_MS = 200;
 
 /** The playlists that the server pushes, its changes to single items, and the dashboard's remote control. */
-export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
+export function createMediaHandlers(store: TVStoreApi) {
+  const { getState: get, setState: set } = store;
   /** Of single items, not yet applied. */
   let changes: { id: string; action: string; media: unknown }[] = [];
   let batch: ReturnType<typeof setTimeout> | null = null;
@@ -37,11 +39,12 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
     return authenticated;
   }
 
-  function applyChanges(): void {
+  async function applyChanges(): Promise<void> {
     batch = null;
+    // Not what is played: that lacks the items that are switched off or whose time has yet to come.
+    const stored = await mediaCacheService.getCachedMediaList();
     if (changes.length === 0) return;
-    // Not the list being played: that lacks the items whose time has yet to come.
-    const medias = new Map(get()._rawMedias.map((media) => [media.id, media]));
+    const medias = new Map([...get()._rawMedias, ...stored].map((media) => [media.id, media]));
     for (const { id, action, media } of changes) {
       const known = medias.get(id);
       const changed = known ? { ...known, ...readMediaFields(media) } : toMedia(media);
@@ -64,7 +67,7 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
 
   return {
     handleMediasUpdated(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'medias_updated para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'medias_updated para outra TV - ignorando')) return;
       const { medias, syncId, source } = asRecord(message.data);
       if (!Array.isArray(medias)) {
         log.warn('Dados inválidos em medias_updated', { syncId, source });
@@ -81,7 +84,7 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
     },
 
     handlePlaylistUpdated(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'playlist_updated para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'playlist_updated para outra TV - ignorando')) return;
       const { medias, media } = asRecord(message.data);
       const items = medias ?? media ?? [];
       if (Array.isArray(items)) playWhole(items);
@@ -96,7 +99,7 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
     },
 
     handleMediaStatusUpdate(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'media_status_update para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'media_status_update para outra TV - ignorando')) return;
       const data = asRecord(message.data);
       const action = asText(data['action']);
       const { id } = readMediaFields(data['media']);
@@ -108,14 +111,14 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
       }
       changes.push({ id, action, media: data['media'] });
       // Not put off by the next change: a server that sends one after the other would never see any applied.
-      batch ??= setTimeout(applyChanges, BATCH_MS);
+      batch ??= setTimeout(() => void applyChanges(), BATCH_MS);
     },
 
     handleMediaControl(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'media_control para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'media_control para outra TV - ignorando')) return;
       const { action, index, mediaId } = isRecord(message.data) ? message.data : message;
       log.info('Controle de mídia recebido', { action, index, mediaId });
-      const isKnown = control(get, action, { index, mediaId });
+      const isKnown = control(store, action, { index, mediaId });
       if (typeof action !== 'string' || action === '') return;
       systemEventBatcher.enqueue({
         eventType: isKnown ? 'command_executed' : 'command_failed',
@@ -126,18 +129,19 @@ export function createMediaHandlers(set: SetTVStore, get: GetTVStore) {
 }
 
 /** False for an action that nobody knows. */
-function control(get: GetTVStore, action: unknown, target: { index: unknown; mediaId: unknown }): boolean {
+function control(store: TVStoreApi, action: unknown, target: { index: unknown; mediaId: unknown }): boolean {
   switch (action) {
     case 'next':
-      get().nextMedia();
+      store.getState().nextMedia();
       return true;
     case 'previous':
-      get().previousMedia();
+      store.getState().previousMedia();
       return true;
     case 'goto': {
       const { index, mediaId } = target;
-      const position = typeof index === 'number' ? index : get().medias.findIndex(({ id }) => id === mediaId);
-      if (position >= 0) get().goToMedia(position);
+      const position =
+        typeof index === 'number' ? index : store.getState().medias.findIndex(({ id }) => id === mediaId);
+      if (position >= 0) store.getState().goToMedia(position);
       else log.warn('Comando goto sem índice/ID resolvido', target);
       return true;
     }

@@ -8,7 +8,9 @@ export function mediaStructuralSignature(medias: readonly Media[] = []): string 
 }
 
 export function downloadStatusSignature(medias: readonly Media[] = []): string {
-  return medias.map(({ id, isDownloaded }) => `${id}:${isDownloaded ? 1 : 0}`).join('|');
+  return medias
+    .map(({ id, isDownloaded, localPath = '' }) => `${id}:${isDownloaded ? 1 : 0}:${localPath}`)
+    .join('|');
 }
 
 export function metadataSignature(medias: readonly Media[] = []): string {

@@ -1,4 +1,4 @@
-import type { TVStore, TVStoreState } from './state';
+import type { TVStore } from './state';
 
 export const selectConnected = (state: TVStore) => state.connected;
 export const selectAuthenticated = (state: TVStore) => state.authenticated;
@@ -30,8 +30,3 @@ export const selectClearPairingCode = (state: TVStore) => state.clearPairingCode
 export const selectFetchPriceTable = (state: TVStore) => state.fetchPriceTable;
 export const selectHydratePriceTableFromCache = (state: TVStore) => state.hydratePriceTableFromCache;
 export const selectRefreshCurrentMedia = (state: TVStore) => state.refreshCurrentMedia;
-
-/** Any trace of a pairing counts: a screen that asked for a code would leave its account. */
-export function countsAsAuthenticated({ authenticated, token, userId, tvState }: TVStoreState): boolean {
-  return authenticated || Boolean(token || userId) || tvState === 'paired' || tvState === 'playing';
-}

@@ -6,18 +6,12 @@ import type { Media } from '../../services/media/Media';
 import type { MediaController } from '../../services/media/MediaController';
 import type { MediaService } from '../../services/media/MediaService';
 import type { StreamingMode } from '../../services/queue/batchEligibility';
+import type { ReconnectOptions } from '../../services/screen';
 import type { AuthenticationService } from '../../services/websocket/AuthenticationService';
-import type { IncomingMessage, SocketEnvelope } from '../../services/websocket/socketTypes';
+import type { IncomingMessage } from '../../services/websocket/socketTypes';
 import type { WebSocketService } from '../../services/websocket/WebSocketService';
 
 export type Timer = ReturnType<typeof setTimeout>;
-
-/** The pairing code as the server issued it; times are ISO 8601. */
-export interface PairingCodeData {
-  code: string;
-  createdAt: string;
-  expiresAt: string;
-}
 
 /** The shown code's countdown; times are milliseconds since the epoch, the remainder whole seconds. */
 export interface PairingCodeMetadata {
@@ -40,16 +34,15 @@ interface ConnectionState {
   connecting: boolean;
   tvState: TvState;
   error: string | null;
-  /** Requests for a new connection since the last deliberate disconnect. */
+  /** Since a connection last held. */
   reconnectAttempts: number;
   streamingMode: StreamingMode;
   _streamingModeTimeout: Timer | null;
-  _isConnecting: boolean;
-  _lastConnectAttempt: number;
+  /** In uptime: when the connection opened last. */
+  _connectedAt: number;
+  /** In uptime. */
   _lastReconnectRequestAt: number;
   _lastReconnectReason: string | null;
-  /** Another way to send, which nothing sets today; a reader that finds none sends nothing. */
-  _connectionManager: { sendMessage(envelope: SocketEnvelope): boolean } | null;
 }
 
 interface AuthenticationState {
@@ -58,23 +51,28 @@ interface AuthenticationState {
   userId: string | null;
   tvId: string;
   expiresAt: string | null;
+  /** In uptime: when the screen last got a token. */
   _tokenIssuedAt: number | null;
-  /** Until then stored credentials aren't loaded: they may be on their way out. */
-  _suppressPersistedAuthHydrationUntil: number | null;
-  _disableAuthHydration: boolean;
-  /** An unpair and factory reset is running. */
+  /** A factory reset is running. Until it is done, no stored login is loaded: it may be on its way out. */
   removalInProgress: boolean;
-  _isInitializing: boolean;
+  /** Since the screen last belonged to an account. */
+  _resetsInARow: number;
+  /** The server has said whether it knows this device from an earlier pairing. */
+  _hasAskedForDevice: boolean;
   _isRecentOTAReload: boolean;
 }
 
 interface PairingState {
   pairingCode: string;
-  pairingCodeData: PairingCodeData | null;
   pairingCodeMetadata: PairingCodeMetadata | null;
+  /** In uptime: when the shown code was obtained. */
+  _pairingCodeObtainedAt: number;
   _pairingMetadataInterval: Timer | null;
   isGeneratingCode: boolean;
   codeGenerationError: string | null;
+  /** Failed requests for a code in a row, and the next one. */
+  _codeFailures: number;
+  _codeRetryTimer: Timer | null;
 }
 
 interface PlaylistState {
@@ -125,15 +123,8 @@ export type TVStoreState = ConnectionState &
   ServiceHandles &
   ShutdownState;
 
-export interface ReconnectOptions {
-  cooldownMs?: number;
-  immediate?: boolean;
-  forceDisconnect?: boolean;
-}
-
 export interface InitializationActions {
   initialize(deviceInfo: BackendDeviceInfo): Promise<void>;
-  reset(): Promise<void>;
   loadPersistedAuthData(): Promise<boolean>;
   prepareForReload(signal?: AbortSignal): Promise<void>;
   _handleWebSocketMessage(message: IncomingMessage): void;
@@ -157,6 +148,8 @@ export interface MediaActions {
   previousMedia(): void;
   goToMedia(index: number): void;
   skipToNextCached(): boolean;
+  /** Has the player start the item that it shows anew. */
+  refreshCurrentMedia(): void;
 }
 
 export interface MediaSyncActions {
@@ -182,13 +175,16 @@ export type TVStoreActions = InitializationActions &
   MediaActions &
   MediaSyncActions &
   LockActions &
-  PriceTableActions & { refreshCurrentMedia(): void };
+  PriceTableActions;
 
 export type TVStore = TVStoreState & TVStoreActions;
 
-/** Merges the given fields, at once. */
-export type SetTVStore = (patch: Partial<TVStoreState>) => void;
-export type GetTVStore = () => TVStore;
+/** What everybody gets who works on the store. */
+export interface TVStoreApi {
+  getState(): TVStore;
+  /** Merges the given fields, at once. */
+  setState(patch: Partial<TVStoreState>): void;
+}
 
 export const initialState: TVStoreState = {
   connected: false,
@@ -198,11 +194,9 @@ export const initialState: TVStoreState = {
   reconnectAttempts: 0,
   streamingMode: 'idle',
   _streamingModeTimeout: null,
-  _isConnecting: false,
-  _lastConnectAttempt: 0,
-  _lastReconnectRequestAt: 0,
+  _connectedAt: -Infinity,
+  _lastReconnectRequestAt: -Infinity,
   _lastReconnectReason: null,
-  _connectionManager: null,
 
   authenticated: false,
   token: null,
@@ -210,18 +204,19 @@ export const initialState: TVStoreState = {
   tvId: '',
   expiresAt: null,
   _tokenIssuedAt: null,
-  _suppressPersistedAuthHydrationUntil: null,
-  _disableAuthHydration: false,
   removalInProgress: false,
-  _isInitializing: false,
+  _resetsInARow: 0,
+  _hasAskedForDevice: false,
   _isRecentOTAReload: false,
 
   pairingCode: '',
-  pairingCodeData: null,
   pairingCodeMetadata: null,
+  _pairingCodeObtainedAt: 0,
   _pairingMetadataInterval: null,
   isGeneratingCode: false,
   codeGenerationError: null,
+  _codeFailures: 0,
+  _codeRetryTimer: null,
 
   medias: [],
   currentMediaIndex: 0,

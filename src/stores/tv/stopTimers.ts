@@ -1,16 +1,20 @@
-import type { GetTVStore, SetTVStore } from './state';
+import type { TVStoreApi } from './state';
 
 type TimerField =
-  '_pairingMetadataInterval' | '_mediaSyncInterval' | '_priceTableFetchTimeout' | '_streamingModeTimeout';
+  | '_pairingMetadataInterval'
+  | '_codeRetryTimer'
+  | '_mediaSyncInterval'
+  | '_priceTableFetchTimeout'
+  | '_streamingModeTimeout';
 
 /** Ends timers that the store holds, and forgets them. */
-export function stopTimers(set: SetTVStore, get: GetTVStore, ...fields: TimerField[]): void {
-  const state = get();
+export function stopTimers(store: TVStoreApi, ...fields: TimerField[]): void {
+  const state = store.getState();
   for (const field of fields) {
     const timer = state[field];
     if (!timer) continue;
     // Ends intervals as well.
     clearTimeout(timer);
-    set({ [field]: null });
+    store.setState({ [field]: null });
   }
 }

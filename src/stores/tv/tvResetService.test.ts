@@ -1,97 +1,85 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { current as device } from '../../platform/current';
-import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
-import { mediaCacheService } from '../../services/mediaCacheService';
-import { persistenceService } from '../../services/persistenceService';
-import { batchQueueService } from '../../services/queue/batchQueueService';
-import { WebSocketService } from '../../services/websocket/WebSocketService';
-import { performFactoryReset } from './tvResetService';
-import { createTVStore } from './tvStore';
+import { Television } from './testing/Television';
 
-const TV_ID = 'tv_11111111-1111-4111-8111-111111111111';
+const MINUTE = 60_000;
+
+let tv: Television;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
-  device.reset();
-  await tvIdentityManager.syncWithServer(TV_ID);
-  await persistenceService.saveAuthData({
-    token: 'header.payload.signature',
-    userId: 'owner',
-    authenticatedAt: new Date().toISOString(),
-  });
+  tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(10_000);
 });
 
 afterEach(() => {
   vi.useRealTimers();
 });
 
-function setUp() {
-  const store = createTVStore();
-  store.setState({
-    authenticated: true,
-    token: 'header.payload.signature',
-    tvState: 'playing',
+test('a screen whose media can’t be deleted shows none of them, and goes on by itself when they can', async () => {
+  const { mediaCacheService } = await import('../../services/mediaCacheService');
+  const obstruction = vi.spyOn(mediaCacheService, 'clearAll').mockRejectedValue(new Error('EBUSY'));
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(20_000);
+  expect(tv.state).toMatchObject({
     removalInProgress: true,
-    isScreenLocked: true,
+    authenticated: false,
+    medias: [],
+    _rawMedias: [],
   });
-  const reset = (generateNewCode: boolean) =>
-    performFactoryReset(store.setState, store.getState, { reason: 'tv_remove_request', generateNewCode });
-  return { store, reset };
-}
-
-test.each([
-  ['can’t be deleted', () => vi.spyOn(mediaCacheService, 'clearAll').mockRejectedValue(new Error('EBUSY'))],
-  ['are still there', () => vi.spyOn(mediaCacheService, 'getCacheSize').mockResolvedValue(1)],
-])('a screen whose media %s keeps its login and can be reset again', async (_, obstruct) => {
-  const obstruction = obstruct();
-  const { store, reset } = setUp();
-  await expect(reset(true)).rejects.toThrow('Media cleanup');
-  expect(store.getState()).toMatchObject({
-    authenticated: true,
-    tvState: 'playing',
-    removalInProgress: false,
-  });
-  expect(await persistenceService.getAuthData()).not.toBeNull();
-  expect(await tvIdentityManager.peek()).toBe(TV_ID);
 
   obstruction.mockRestore();
-  await reset(false);
-  expect(store.getState().authenticated).toBe(false);
+  await tv.pass(MINUTE);
+  expect(tv.state.removalInProgress).toBe(false);
+  expect(tv.showsGoodCode).toBe(true);
 });
 
-test('whatever else fails, login, identity and reports are gone in the end', async () => {
-  await batchQueueService.enqueue('tv_status', { status: 'ONLINE' });
+test('a disk that refuses for good doesn’t keep the screen from a new owner', async () => {
+  const { mediaCacheService } = await import('../../services/mediaCacheService');
+  vi.spyOn(mediaCacheService, 'getCacheSize').mockResolvedValue(1);
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(4 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+});
+
+test('whatever else fails, login and identity are gone in the end', async () => {
+  const { persistenceService } = await import('../../services/persistenceService');
+  const { tvIdentityManager } = await import('../../services/identity/tvIdentityManager');
   vi.spyOn(persistenceService, 'clearAllData').mockRejectedValue(new Error('storage'));
-  const { store, reset } = setUp();
-  await reset(false);
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
   expect(await persistenceService.getAuthData()).toBeNull();
   expect(await tvIdentityManager.peek()).toBeNull();
-  expect(batchQueueService.getPendingCount()).toBe(0);
-  expect(store.getState()).toMatchObject({
-    authenticated: false,
-    token: null,
-    tvState: 'waiting_pairing',
-    isScreenLocked: false,
-    removalInProgress: false,
-    isGeneratingCode: false,
-  });
+  expect(tv.showsGoodCode).toBe(true);
 });
 
-test('without a server the reset ends all the same, and the screen goes on trying to connect', async () => {
-  const service = new WebSocketService('wss://server/ws', {
-    shouldConnectToBackend: () => true,
-    getAppMode: () => 'account',
-  });
-  const { store, reset } = setUp();
-  store.setState({ _webSocketService: service });
-  const resetting = reset(true);
-  await vi.advanceTimersByTimeAsync(11_000);
-  await resetting;
-  expect(store.getState()).toMatchObject({
-    isGeneratingCode: false,
-    codeGenerationError: 'Timeout aguardando conexão WebSocket',
-    _webSocketService: service,
-  });
-  expect(service.hasLiveSocket()).toBe(true);
+test('the live log ends with the pairing, and the next owner reads nothing of the last one’s time', async () => {
+  const { tvId } = tv.state;
+  tv.server.send(tvId, { type: 'log_stream_start', data: { sessionId: 's1', adminConnectionId: 'a1' } });
+  await tv.pass(5000);
+  const { LogBufferService } = await import('../../services/logBuffer');
+  const { getLogger } = await import('../../services/logging/getLogger');
+  const buffer = LogBufferService.getInstance();
+  getLogger('test').info('Promoção do dono');
+  expect(buffer.isCurrentlyStreaming()).toBe(true);
+  expect(JSON.stringify(buffer.getRecentLogs())).toContain('Promoção do dono');
+  tv.server.remove(tvId);
+  await tv.pass(MINUTE);
+  expect(buffer.isCurrentlyStreaming()).toBe(false);
+  expect(JSON.stringify(buffer.getRecentLogs())).not.toContain('Promoção do dono');
+});
+
+test('a screen that is turned away after its reset takes a new id, and knocks ever more seldom', async () => {
+  const { tvId } = tv.state;
+  const turnAway = () => tv.server.close(4001, 'tv_deleted_by_owner');
+  const connect = vi.spyOn(tv.server, 'connect');
+  const refusing = setInterval(turnAway, 100);
+  await tv.pass(60 * MINUTE);
+  clearInterval(refusing);
+  expect(connect.mock.calls.length).toBeLessThan(20);
+  expect(tv.state.tvId).not.toBe(tvId);
+  await tv.pass(15 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
 });

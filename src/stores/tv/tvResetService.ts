@@ -1,163 +1,92 @@
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { asRecord } from '../../lib/records';
 import { sleep } from '../../lib/sleep';
-import { httpService } from '../../services/http/httpService';
 import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
+import { LogBufferService } from '../../services/logBuffer';
 import { getLogger } from '../../services/logging/getLogger';
 import { mediaCacheService } from '../../services/mediaCacheService';
+import { pairCodeStorage } from '../../services/pairing/PairCodeStorage';
+import { pairingPolling } from '../../services/pairing/PairingPolling';
+import { postUpdateGrace } from '../../services/pairing/PostUpdateGrace';
+import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
 import { persistenceService } from '../../services/persistenceService';
-import { batchQueueService } from '../../services/queue/batchQueueService';
-import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
+import { clearReports } from '../../services/reports';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
-import { LOGGED_OUT } from './actions/pairing/authenticatedPatch';
-import { pairCodeStorage } from './actions/pairing/PairCodeStorage';
-import { buildPairingCodeMetadata } from './actions/pairing/pairingCodeMetadata';
-import { createStartPairingMetadataTicker } from './actions/pairing/pairingMetadataTicker';
-import { requestPairingCode } from './actions/pairing/requestPairingCode';
-import { recordTransition } from './actions/pairing/tvStateMachine';
-import { clearPairingPermanentStop } from './pairingPolling/pollingLatch';
-import { isPostOTAGracePeriodActive } from './pairingPolling/postOTAGrace';
-import type { GetTVStore, SetTVStore, TVStoreState } from './state';
+import { recordTransition } from './pairing/tvStateMachine';
+import { endSession } from './session';
+import type { TVStoreApi } from './state';
+import { stopTimers } from './stopTimers';
 
 const log = getLogger('tv-factory-reset');
 
-/** For this long after a reset, stored credentials aren't loaded: they may still be on their way out. */
-export const SUPPRESS_AUTH_MS = 15_000;
-const PAUSE_AFTER_DISCONNECT_MS = 500;
+const MOST_MEDIA_WIPES = 6;
+const MEDIA_WIPE_PAUSE = { baseMs: 5_000, maxMs: 60_000 };
+/** So that the server has forgotten the old screen too. */
+const PAUSE_BEFORE_CONNECT_MS = 500;
+/** For a screen that the server turns away again and again. */
+const PAUSE_BETWEEN_RESETS = { baseMs: 5_000, maxMs: 600_000 };
 
 export interface FactoryResetOptions {
   reason?: string | undefined;
   /** The message that caused it. */
   message?: IncomingMessage;
-  generateNewCode?: boolean;
 }
 
 /**
- * Makes the screen forget its account: media, credentials, identity. Rejects when the media can't be wiped, and has
- * then touched nothing else, so that no customer's pictures are left on a screen without an owner.
+ * Makes the screen forget its account: content, credentials, identity, reports. Then it connects anew, as a screen
+ * without an owner, which shows a code. Whoever has a reason just calls it: a second call does nothing while it runs.
+ * Never rejects.
  */
 export async function performFactoryReset(
-  set: SetTVStore,
-  get: GetTVStore,
-  options: FactoryResetOptions,
+  store: TVStoreApi,
+  { reason, message }: FactoryResetOptions,
 ): Promise<void> {
-  const { reason, message, generateNewCode = true } = options;
-  if (reason === 'stuck_state_escalation' && isPostOTAGracePeriodActive()) {
+  if (reason === 'stuck_state_escalation' && postUpdateGrace.isActive) {
     log.warn('Factory reset BLOQUEADO — watchdog escalation durante grace period pós-OTA');
+    return;
+  }
+  if (store.getState().removalInProgress) {
+    log.info('Factory reset já em progresso — ignorando gatilho duplicado', { reason });
     return;
   }
   log.info('Iniciando factory reset completo', {
     reason,
     wsReason: message && asRecord(message.data)['reason'],
-    generateNewCode,
   });
-  const service = get()._webSocketService;
+  const resets = store.getState()._resetsInARow + 1;
+  store.setState({ removalInProgress: true, _resetsInARow: resets });
   try {
+    await forgetInMemory(store);
     await wipeMedia();
     await wipeCredentials();
-    await wipeIdentity();
-    forgetInStore(set, get, {
-      isGeneratingCode: generateNewCode,
-      _webSocketService: get()._webSocketService ?? service,
-    });
-    // The engine would bring the old playlist back at its next look at the schedules.
-    await guarded(log.warn, 'Falha ao esvaziar a playlist em reprodução', () =>
-      get()._mediaController?.setMedias([]),
-    );
-    if (generateNewCode) await showNewCode(set, get);
+    await wipeIdentity(store, resets);
+    await clearReports();
+    await guarded(log.warn, 'Falha ao esvaziar o log ao vivo', forgetLog);
     log.info('Factory reset completo ✅');
   } finally {
-    set({ removalInProgress: false });
+    store.setState({ removalInProgress: false });
   }
-}
-
-async function wipeMedia(): Promise<void> {
-  await guarded(log.debug, 'Falha ao desabilitar downloads', () => {
-    mediaCacheService.setDownloadsEnabled(false);
-    log.info('Downloads desabilitados');
-  });
-  try {
-    await mediaCacheService.clearAll();
-    log.info('Cache de mídias limpo');
-  } catch (error) {
-    log.warn('Falha ao limpar cache de mídia', { error: errorText(error) });
-    throw new Error('Media cleanup failed', { cause: error });
-  }
-  await guarded(log.warn, 'Falha ao limpar fila de eventos', async () => {
-    await downloadEventQueueService.clearQueue();
-    log.info('Fila de eventos de download limpa');
-  });
-  // What the screen did for its old account must not be reported under the next one.
-  await guarded(log.warn, 'Falha ao limpar fila de status', () => batchQueueService.clear());
-  try {
-    const size = await mediaCacheService.getCacheSize();
-    if (size > 0) {
-      log.error('Validação de limpeza falhou', { size });
-      throw new Error('Media cleanup validation failed: cache not empty');
-    }
-    log.info('Validação de limpeza: cache vazio ✅');
-  } catch (error) {
-    log.error('Falha na validação de limpeza', { error: errorText(error) });
-    throw error;
-  }
-}
-
-async function wipeCredentials(): Promise<void> {
-  const wipes = [
-    {
-      wipe: () => persistenceService.clearAllData(),
-      done: 'Persistência (ALL DATA) limpa',
-      failed: 'Falha clearAllData; tentando clearCompleteState',
-    },
-    {
-      wipe: () => persistenceService.clearCompleteState(),
-      done: 'Persistência (COMPLETE STATE) limpa',
-      failed: 'Falha clearCompleteState; tentando clearAuthData',
-    },
-    {
-      wipe: () => persistenceService.clearAuthData(),
-      done: 'Persistência de auth limpa (fallback final)',
-      failed: 'Falha no fallback de auth',
-    },
-  ];
-  for (const { wipe, done, failed } of wipes) {
-    try {
-      await wipe();
-      log.info(done);
-      return;
-    } catch (error) {
-      log.warn(failed, { error: errorText(error) });
-    }
-  }
-}
-
-async function wipeIdentity(): Promise<void> {
-  await guarded(log.warn, 'Falha ao limpar código de pareamento persistido', async () => {
-    await pairCodeStorage.clearPairCode();
-    log.info('Código de pareamento persistido limpo');
-  });
-  await guarded(log.warn, 'Falha ao limpar persistent tvId', async () => {
-    if (await tvIdentityManager.forceWipe('tvResetService')) {
-      log.info('Persistent tvId limpo (factory reset via guard)');
-    } else {
-      log.warn('Wipe de tvId negado pelo guard — investigar caller stack');
-    }
-  });
-  await guarded(log.warn, 'Falha ao limpar httpService.token', () => {
-    httpService.setAuthToken(null);
-    log.info('httpService.token limpo');
-  });
-  await guarded(log.warn, 'Falha ao destravar permanentlyStopped no pairing polling', () =>
-    clearPairingPermanentStop(),
+  await sleep(
+    resets === 1
+      ? PAUSE_BEFORE_CONNECT_MS
+      : computeBackoffDelay({ attempt: resets - 1, ...PAUSE_BETWEEN_RESETS }),
   );
+  store.getState()._webSocketService?.connect();
 }
 
-function forgetInStore(set: SetTVStore, get: GetTVStore, kept: Partial<TVStoreState>): void {
-  recordTransition(get().tvState, 'waiting_pairing', 'factory_reset', 'tvResetService');
-  set({
-    ...LOGGED_OUT,
-    tvState: 'waiting_pairing',
+/** Comes first: from here on nothing of the old owner is to be seen, however long the rest takes. */
+async function forgetInMemory(store: TVStoreApi): Promise<void> {
+  const { tvState, _webSocketService, _mediaController } = store.getState();
+  pairingPolling.stop();
+  pairingPolling.allowAgain();
+  stuckStateWatchdog.clear();
+  stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer', '_priceTableFetchTimeout');
+  recordTransition(tvState, 'waiting_pairing', 'factory_reset', 'tvResetService');
+  // The stored login goes last: a power cut in between must not leave pictures on a screen without an owner.
+  endSession(store, { keepStored: true, tvState: 'waiting_pairing' });
+  store.setState({
     pairingCode: '',
     pairingCodeMetadata: null,
     medias: [],
@@ -166,53 +95,68 @@ function forgetInStore(set: SetTVStore, get: GetTVStore, kept: Partial<TVStoreSt
     configMode: 'playlist',
     priceTable: null,
     priceTableCache: null,
-    reconnectAttempts: 0,
-    connecting: false,
-    connected: false,
     error: null,
     codeGenerationError: null,
-    _suppressPersistedAuthHydrationUntil: Date.now() + SUPPRESS_AUTH_MS,
-    ...kept,
   });
-  log.info('Estado da TV resetado');
+  await guarded(log.warn, 'Falha ao desconectar WebSocket', () => _webSocketService?.disconnect());
+  // The engine would bring the old playlist back at its next look at the schedules.
+  await guarded(log.warn, 'Falha ao esvaziar a playlist em reprodução', () =>
+    _mediaController?.setMedias([]),
+  );
 }
 
-/** On a fresh connection, so that the server has forgotten the old screen too. */
-async function showNewCode(set: SetTVStore, get: GetTVStore): Promise<void> {
-  const service = get()._webSocketService;
-  if (!service) {
-    set({ isGeneratingCode: false });
-    return;
+/**
+ * A disk that refuses is asked again. One that refuses for good must not keep the screen from a new owner: no list
+ * names the files any more, and the cache removes such files by itself.
+ */
+async function wipeMedia(): Promise<void> {
+  await guarded(log.debug, 'Falha ao desabilitar downloads', () =>
+    mediaCacheService.setDownloadsEnabled(false),
+  );
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      await mediaCacheService.clearAll();
+      const size = await mediaCacheService.getCacheSize();
+      if (size === 0) return;
+      log.error('Validação de limpeza falhou', { size, attempt });
+    } catch (error) {
+      log.warn('Falha ao limpar cache de mídia', { attempt, error: errorText(error) });
+    }
+    if (attempt >= MOST_MEDIA_WIPES) return;
+    await sleep(computeBackoffDelay({ attempt, ...MEDIA_WIPE_PAUSE }));
   }
-  await guarded(log.warn, 'Falha ao desconectar WebSocket antes de gerar código', async () => {
-    service.stopCodeRefresh();
-    service.disconnect();
-    log.info('WebSocket desconectado para forçar reconexão limpa');
-    await sleep(PAUSE_AFTER_DISCONNECT_MS);
-    // The screen's farewell was queued, and speaks of the old account.
-    await batchQueueService.clear();
-  });
-  try {
-    service.connect();
-    service.invalidatePairingCode();
-    const pairingCode = await requestPairingCode(get);
-    if (!pairingCode) return set({ isGeneratingCode: false });
-    set({
-      pairingCode,
-      pairingCodeMetadata: buildPairingCodeMetadata(pairingCode),
-      isGeneratingCode: false,
+}
+
+/** The next owner's dashboard must not read what the screen did for this one. */
+function forgetLog(): void {
+  const buffer = LogBufferService.getInstance();
+  buffer.stopStreaming();
+  buffer.clearBuffer();
+}
+
+async function wipeCredentials(): Promise<void> {
+  const wipes = [
+    () => persistenceService.clearAllData(),
+    () => persistenceService.clearCompleteState(),
+    () => persistenceService.clearAuthData(),
+  ];
+  for (const wipe of wipes) {
+    const isDone = await guarded(log.warn, 'Falha ao limpar persistência', async () => {
+      await wipe();
+      return true;
     });
-    log.info('Novo código gerado após reset', { code: pairingCode });
-    createStartPairingMetadataTicker(set, get)();
-  } catch (error) {
-    log.error('Falha ao gerar código após reset, tentando reconexão', { error: errorText(error) });
-    set({
-      isGeneratingCode: false,
-      codeGenerationError: errorText(error) || 'Falha ao gerar código de pareamento',
-    });
-    await guarded(log.error, 'Falha na reconexão fallback', () => {
-      service.connect();
-      log.info('Reconexão iniciada como fallback para geração de código');
-    });
+    if (isDone) return;
   }
+}
+
+async function wipeIdentity(store: TVStoreApi, resets: number): Promise<void> {
+  await guarded(log.warn, 'Falha ao limpar código de pareamento persistido', () =>
+    pairCodeStorage.clearPairCode(),
+  );
+  await guarded(log.warn, 'Falha ao limpar persistent tvId', () =>
+    tvIdentityManager.forceWipe('tvResetService'),
+  );
+  if (resets === 1) return;
+  // The server doesn't take the id that this run began with.
+  store.setState({ tvId: await tvIdentityManager.getOrCreate() });
 }

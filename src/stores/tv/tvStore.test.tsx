@@ -28,7 +28,7 @@ test('a token that is renewed at anybody’s wish reaches the store, unless the 
     authenticatedAt: at(-7),
     expiresAt: at(-1),
   });
-  useTVStore.setState({ authenticated: true, token: 'old.access.token.of.the.screen' });
+  useTVStore.setState({ authenticated: true, token: 'old.access.token.of.the.screen', userId: 'owner' });
   await tokenLifecycle.ensureValidToken();
   expect(useTVStore.getState()).toMatchObject({ token: 'new.access.token', userId: 'owner' });
 

@@ -2,59 +2,42 @@ import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 
 import { tokenLifecycle } from '../../services/auth/tokenLifecycle';
-import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
+import { fillScreen } from '../../services/screen';
 import { createActions } from './actions';
 import { createMessageHandlers } from './actions/messages/messageHandlers';
-import { clampMediaIndex, nextRefreshNonce } from './mediaLists';
+import { clampMediaIndex } from './mediaLists';
+import { requestAndShowCode } from './pairing/pairingCode';
+import { screenOf } from './screenOf';
 import { selectAuthenticated, selectMedias } from './selectors';
+import { renewSession } from './session';
 import { initialState, type TVStore } from './state';
 
 export * from './selectors';
 
-const refreshLog = getLogger('playback-refresh');
-
 /** The one store of what the screen is, holds and plays. It lives as long as the process. */
 export function createTVStore() {
-  return create<TVStore>()(
-    subscribeWithSelector((set, get) => ({
+  const store = create<TVStore>()(
+    subscribeWithSelector((_set, _get, api) => ({
       ...initialState,
-      ...createActions(set, get, createMessageHandlers(set, get)),
-
-      refreshCurrentMedia() {
-        const { medias, currentMediaIndex, playbackRefreshNonce } = get();
-        const next = nextRefreshNonce(playbackRefreshNonce);
-        set({ playbackRefreshNonce: next });
-        refreshLog.info('Forçando refresh de mídia atual', {
-          index: currentMediaIndex,
-          id: medias[currentMediaIndex]?.id,
-          previousNonce: playbackRefreshNonce,
-          nextNonce: next,
-        });
-      },
+      ...createActions(api, createMessageHandlers(api)),
     })),
   );
+  fillScreen(screenOf(store));
+
+  // Whoever had the token refreshed: the store must not keep, and hand out again, the one that it replaced.
+  tokenLifecycle.onRefreshed((tokens) => renewSession(store, tokens));
+
+  store.subscribe(selectAuthenticated, (isAuthenticated) => {
+    if (isAuthenticated) return;
+    // Whatever ended the login: there is no playlist to keep up with any more, and a new owner to be found.
+    store.getState().stopMediaSyncScheduler();
+    void requestAndShowCode(store, 'session.ended');
+  });
+  return store;
 }
 
 export const useTVStore = createTVStore();
-
-// Whoever had the token refreshed: the store must not keep, and hand out again, the one that it replaced.
-tokenLifecycle.onRefreshed(({ token, expiresAt, userId }) => {
-  const state = useTVStore.getState();
-  // It has left its account meanwhile.
-  if (!state.authenticated && !state.token) return;
-  useTVStore.setState({
-    token,
-    expiresAt,
-    userId: userId || state.userId,
-    _tokenIssuedAt: Date.now(),
-  });
-});
-
-// Whatever ended the pairing: there is no playlist to keep up with any more.
-useTVStore.subscribe(selectAuthenticated, (isAuthenticated) => {
-  if (!isAuthenticated) useTVStore.getState().stopMediaSyncScheduler();
-});
 
 /** The playlist for a screen: the same list object for as long as nothing changes that a screen shows. */
 export function useMedias(): readonly Media[] {

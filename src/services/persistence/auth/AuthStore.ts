@@ -14,7 +14,7 @@ import { createTripleRedundantStore, type TripleRedundantStore } from '../triple
 import { assumeExpiry, reportExpiry } from './authExpiry';
 import { AuthRecovery } from './AuthRecovery';
 import { FsAuthBackup } from './FsAuthBackup';
-import { newestEnvelope } from './newestEnvelope';
+import { labelOf, newestEnvelope } from './newestEnvelope';
 
 /** "unreadable": a place that may hold the login can't be read now, which is no reason to think it gone. */
 export type AuthReading = { kind: 'found'; record: AuthRecord } | { kind: 'empty' } | { kind: 'unreadable' };
@@ -102,16 +102,26 @@ export class AuthStore {
 
   private async store(record: AuthRecord): Promise<void> {
     const wasBeingRemoved = await this.isBeingRemoved();
-    const previous = wasBeingRemoved ? null : await this.route.getStorageItem(STORAGE_KEYS.TV_DATA);
-    if (previous) await this.backups.createBackup('TV_DATA', previous);
-
-    const text = await wrapWithIntegrity(record);
-    await guarded(log.warn, 'Falha ao gravar token separado (não crítico)', () =>
-      this.route.setStorageItem(STORAGE_KEYS.TV_AUTH_TOKEN, record.token),
-    );
+    const { text: replaced } = await this.bundle.get();
+    const label = replaced === null ? null : labelOf(replaced);
+    // The date decides between copies, and the clock may have been set back since the last one.
+    const storedAt = new Date(Math.max(Date.now(), (label?.storedAt ?? 0) + 1));
+    const text = await wrapWithIntegrity(record, undefined, storedAt);
+    // Comes before all that can wait: once renewed, the old tokens are worth nothing after a power cut.
     await this.bundle.save(text);
     if (wasBeingRemoved) await this.removals.settle(LOGIN);
     void this.fileBackup.saveAuthBackup(text);
+
+    await guarded(log.warn, 'Falha ao gravar token separado (não crítico)', () =>
+      this.route.setStorageItem(STORAGE_KEYS.TV_AUTH_TOKEN, record.token),
+    );
+    if (replaced === null || wasBeingRemoved || label?.userId !== record.userId) {
+      await guarded(log.warn, 'Erro ao remover backups de auth', () =>
+        this.backups.removeBackupsOf(['TV_DATA', 'TV_AUTH_TOKEN']),
+      );
+    } else {
+      await this.backups.createBackup('TV_DATA', replaced);
+    }
     log.info('Dados de autenticação salvos com sucesso', {
       item: STORAGE_KEYS.TV_DATA,
       ...summaryOf(record),

@@ -42,7 +42,7 @@ export class PersistenceBackups {
       return false;
     }
     try {
-      const key = await this.freeKey(type);
+      const key = await this.nextKey(type);
       await this.storage.set(key, text);
       await this.cleanupOldBackups(type);
       log.debug('Backup criado', { backup: key });
@@ -143,12 +143,14 @@ export class PersistenceBackups {
     return keys.filter((key) => prefixes.some((prefix) => key.startsWith(prefix)));
   }
 
-  /** Two saves within one millisecond must not share a backup. */
-  private async freeKey(type: BackupType): Promise<string> {
-    for (let time = Date.now(); ; time += 1) {
-      const key = prefixOf(type) + new Date(time).toISOString().replace(/[:.]/g, '-');
-      if ((await this.storage.get(key)) === null) return key;
-    }
+  /**
+   * Dated later than all others: two saves within one millisecond must not share a backup, and those made while the
+   * clock was ahead must go like any other.
+   */
+  private async nextKey(type: BackupType): Promise<string> {
+    const times = (await this.keys(type)).map(timeOf);
+    const time = Math.max(Date.now(), ...times.map((earlier) => earlier + 1));
+    return prefixOf(type) + new Date(time).toISOString().replace(/[:.]/g, '-');
   }
 
   private async cleanupOldBackups(type: BackupType): Promise<void> {
@@ -164,6 +166,12 @@ export class PersistenceBackups {
 }
 
 const prefixOf = (type: string) => `${PREFIX}${type}_`;
+
+/** 0 for a key that names no time. */
+function timeOf(key: string): number {
+  const [, hour, minute, second, ms] = /_(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)-(\d{3}Z)$/.exec(key) ?? [];
+  return Date.parse(`${hour}:${minute}:${second}.${ms}`) || 0;
+}
 
 function entryOf(key: string, text: string): BackupEntry {
   const end = key.lastIndexOf('_');

@@ -1,3 +1,4 @@
+import { allDone } from '../../../lib/allDone';
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../logging/getLogger';
@@ -8,21 +9,26 @@ import type { AuthRecord, CompleteStateRecord, MediaStateRecord } from '../recor
 import { validateAuthData, validateMediaState } from '../recordValidation';
 import type { StoragePlaces } from '../storagePlaces';
 import { recoverParsedCompleteState } from './completeStateRecovery';
+import { PlaylistPositionStore, type PlaylistPosition } from './PlaylistPositionStore';
 
 const KEY = STORAGE_KEYS.TV_COMPLETE_STATE;
 
 const log = getLogger('persistence-service');
 
-/** The playlist on the screen, beside the login it was first stored with. Its owner runs its operations in turn. */
+/**
+ * The playlist of the screen and the place in it. A copy of the login lies beside the list, which tells whose it is;
+ * the login that counts is the one of the login's own record. Its owner runs its operations in turn.
+ */
 export class CompleteStateStore {
-  /** The stored login, so that a change of the playlist needn't read the old playlist back first. */
-  private login: AuthRecord | null = null;
+  private readonly position: PlaylistPositionStore;
 
   constructor(
     private readonly places: StoragePlaces,
     private readonly backups: PersistenceBackups,
     private readonly getAuthData: () => Promise<AuthRecord | null>,
-  ) {}
+  ) {
+    this.position = new PlaylistPositionStore(places.storage);
+  }
 
   /** Rejects when one of them isn't valid, or the storage fails. */
   save = async (auth: AuthRecord, mediaState: MediaStateRecord): Promise<void> => {
@@ -56,47 +62,47 @@ export class CompleteStateStore {
   /** Never rejects. Without a stored playlist it gives the login alone. */
   async read(): Promise<CompleteStateRecord | null> {
     try {
-      const text = await this.places.storage.get(KEY);
+      const [text, login] = await Promise.all([this.places.storage.get(KEY), this.getAuthData()]);
       if (text === null) {
         log.debug('Nenhum estado completo encontrado, tentando fallback');
-        return await this.getAuthData();
+        return login;
       }
-      const record = await recoverParsedCompleteState(text, {
+      const stored = await recoverParsedCompleteState(text, {
         backups: this.backups,
-        getAuthData: this.getAuthData,
+        getAuthData: async () => login,
         saveCompleteState: this.save,
       });
-      if (!record) return null;
-      if (hasExpired(record)) {
-        log.info('Token no estado completo expirado, removendo');
+      if (!stored?.mediaState) return login ?? stored;
+      if (login && login.userId !== stored.userId) {
+        log.warn('Playlist de outra conta removida');
         await this.remove();
-        return null;
+        return login;
       }
-      const { mediaState, tvId, userId, token } = record;
+      const { mediaState: list, ...copy } = stored;
+      const mediaState = await this.atPosition(list);
       log.debug('Estado completo recuperado', {
-        tvId,
-        userId: `${userId.slice(0, 8)}...`,
-        login: token !== '',
-        playlist: mediaState !== undefined,
-        count: mediaState?.medias.length,
-        currentIndex: mediaState?.currentMediaIndex,
-        lastUpdated: mediaState?.lastUpdated,
+        hasLogin: login !== null,
+        count: mediaState.medias.length,
+        currentIndex: mediaState.currentMediaIndex,
+        lastUpdated: mediaState.lastUpdated,
       });
-      return record;
+      return { ...(login ?? copy), mediaState };
     } catch (error) {
       log.error('Erro ao recuperar estado completo', { error: errorText(error) });
       return (await guarded(log.error, 'Erro no fallback para auth', this.getAuthData)) ?? null;
     }
   }
 
+  /** Writes the list only when it isn't the stored one. */
   async updateMediaState(mediaState: MediaStateRecord): Promise<void> {
     try {
-      const login = this.login && !hasExpired(this.login) ? this.login : await this.readLogin();
+      const login = (await this.getAuthData()) ?? (await this.read());
       if (!login) {
         log.warn('Tentativa de atualizar mídia sem estado de auth salvo');
         return;
       }
-      await this.write(login, mediaState);
+      if (await this.isStored(login, mediaState.medias)) await this.savePosition(positionIn(mediaState));
+      else await this.write(login, mediaState);
       log.debug('Estado de mídia atualizado', {
         count: mediaState.medias.length,
         currentIndex: mediaState.currentMediaIndex,
@@ -108,29 +114,57 @@ export class CompleteStateStore {
     }
   }
 
+  savePosition(position: PlaylistPosition): Promise<void> {
+    return this.position.save(position);
+  }
+
   async remove(): Promise<void> {
-    this.forget();
-    await this.places.secureStorage.removeItem(KEY);
+    await allDone([this.places.secureStorage.removeItem(KEY), this.position.remove()]);
+  }
+
+  /** For a screen that has got a new owner. */
+  async removeUnlessOf(userId: string): Promise<void> {
+    const text = await this.places.storage.get(KEY);
+    if (text !== null && belongsTo(userId, text)) return;
+    await this.backups.removeBackupsOf(['TV_COMPLETE_STATE']);
+    if (text !== null) await this.remove();
   }
 
   /** To be called when somebody else has removed what is stored. */
   forget(): void {
-    this.login = null;
+    this.position.forget();
   }
 
-  private async readLogin(): Promise<AuthRecord | null> {
-    const record = await this.read();
-    if (!record) return null;
-    const { mediaState: _replaced, ...login } = record;
-    return login;
+  /** Looks at the text: a long playlist takes too long to read for every look. */
+  private async isStored({ userId }: AuthRecord, medias: MediaStateRecord['medias']): Promise<boolean> {
+    // What can't be read is best replaced.
+    const text = await guarded(log.warn, 'Falha ao ler a playlist persistida', () =>
+      this.places.storage.get(KEY),
+    );
+    return Boolean(text && belongsTo(userId, text) && text.includes(`"medias":${JSON.stringify(medias)},`));
+  }
+
+  private async atPosition(mediaState: MediaStateRecord): Promise<MediaStateRecord> {
+    const position = await guarded(log.warn, 'Falha ao ler posição da playlist', () => this.position.read());
+    if (!position) return mediaState;
+    const { medias } = mediaState;
+    const { mediaId, currentMediaIndex } = position;
+    if (medias[currentMediaIndex]?.id === mediaId) return { ...mediaState, currentMediaIndex };
+    const index = medias.findIndex(({ id }) => id === mediaId);
+    return index < 0 ? mediaState : { ...mediaState, currentMediaIndex: index };
   }
 
   private async write(login: AuthRecord, mediaState: MediaStateRecord): Promise<void> {
-    const stored = { ...mediaState, lastUpdated: new Date().toISOString() };
+    const { medias, currentMediaIndex, tvState } = mediaState;
+    const stored = { medias, currentMediaIndex, tvState, lastUpdated: new Date().toISOString() };
     await this.places.storage.set(KEY, await wrapWithIntegrity({ ...login, mediaState: stored }));
-    this.login = login;
+    await this.savePosition(positionIn(mediaState));
   }
 }
 
-const hasExpired = ({ expiresAt }: AuthRecord) =>
-  expiresAt !== undefined && Date.parse(expiresAt) <= Date.now();
+const positionIn = ({ medias, currentMediaIndex }: MediaStateRecord): PlaylistPosition => ({
+  mediaId: medias[currentMediaIndex]?.id ?? null,
+  currentMediaIndex,
+});
+
+const belongsTo = (userId: string, text: string) => text.includes(`"userId":${JSON.stringify(userId)}`);

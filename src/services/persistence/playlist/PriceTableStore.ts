@@ -42,7 +42,7 @@ export class PriceTableStore {
       }
       const ageMs = Date.now() - (checked.output.metadata?.cachedAt ?? -Infinity);
       log.debug('Price table data loaded', { ageHours: Math.floor(ageMs / HOUR_MS) });
-      return { ...checked.output, isStale: ageMs > STALE_AFTER_MS };
+      return { ...checked.output, isStale: ageMs < 0 || ageMs > STALE_AFTER_MS };
     } catch (error) {
       log.error('Error loading price table data', { error: errorText(error) });
       return null;

@@ -17,7 +17,7 @@ const plain = (key = KEY) => device.storage.entries.get(key);
 const secure = (key = KEY) => device.secureStorage.entries.get(key);
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   start(createMemoryDevice());
 });
 afterEach(() => void vi.useRealTimers());
@@ -51,9 +51,9 @@ describe('a failing secure store', () => {
     const rests = async (seconds: number) => {
       device.secureStorage.fail('set', { times: 1 });
       await adapter.setItem(KEY, 'a');
-      vi.setSystemTime(Date.now() + seconds * 1000 - 1);
+      vi.advanceTimersByTime(seconds * 1000 - 1);
       const isResting = !(await adapter.isSecureStoreAvailable());
-      vi.setSystemTime(Date.now() + 1);
+      vi.advanceTimersByTime(1);
       return isResting && (await adapter.isSecureStoreAvailable());
     };
     for (const seconds of [10, 20, 40, 80, 160, 320, 640, 1280, 1800, 1800]) {

@@ -1,6 +1,7 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { InTurn } from '../../../lib/InTurn';
+import { uptimeMs } from '../../../lib/Stopwatch';
 import { utf8Size } from '../../../lib/utf8Size';
 import { device, type Device, type KeyValueStore, type SecureStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
@@ -60,7 +61,7 @@ export class SecureStorageAdapter {
 
   setItem(key: string, value: string): Promise<void> {
     return this.inTurn(key, async () => {
-      const startedAt = Date.now();
+      const startedAt = uptimeMs();
       if (await this.writeSecureCopy(key, value)) {
         logOperation('setItem', key, 'secure', startedAt);
         return;
@@ -155,7 +156,7 @@ export class SecureStorageAdapter {
 
   private find(key: string): Promise<Finding> {
     return this.inTurn(key, async () => {
-      const startedAt = Date.now();
+      const startedAt = uptimeMs();
       const secure = await this.findSecureCopy(key);
       if (secure.value !== null) {
         logOperation('getItem', key, 'secure', startedAt);
@@ -284,7 +285,7 @@ function logOperation(
   log.debug(`Operação ${operation} concluída`, {
     item: redactKey(key),
     store,
-    durationMs: Date.now() - startedAt,
+    durationMs: Math.round(uptimeMs() - startedAt),
     migrated,
   });
 }

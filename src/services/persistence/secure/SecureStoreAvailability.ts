@@ -1,6 +1,7 @@
 import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
 import { SingleFlight } from '../../../lib/SingleFlight';
+import { Stopwatch } from '../../../lib/Stopwatch';
 import type { SecureStore } from '../../../platform';
 import type { TaggedLogger } from '../../logging/getLogger';
 
@@ -12,7 +13,8 @@ export class SecureStoreAvailability {
   private readonly probe = new SingleFlight<boolean>();
   /** Null until the device was asked. */
   private secureStoreAvailable: boolean | null = null;
-  private secureStoreFailureUntil = 0;
+  private readonly sinceFailure = new Stopwatch();
+  private pauseMs = 0;
   private consecutiveSecureStoreFailures = 0;
 
   constructor(
@@ -21,7 +23,7 @@ export class SecureStoreAvailability {
   ) {}
 
   get isCoolingDown(): boolean {
-    return Date.now() < this.secureStoreFailureUntil;
+    return this.sinceFailure.isWithin(this.pauseMs);
   }
 
   async isSecureStoreAvailable(): Promise<boolean> {
@@ -31,15 +33,18 @@ export class SecureStoreAvailability {
 
   recordSecureStoreFailure(error: unknown): void {
     this.consecutiveSecureStoreFailures += 1;
-    const pauseMs = computeBackoffDelay({
+    this.pauseMs = computeBackoffDelay({
       attempt: this.consecutiveSecureStoreFailures,
       baseMs: FAILURE_BASE_COOLDOWN_MS,
       maxMs: FAILURE_MAX_COOLDOWN_MS,
     });
-    this.secureStoreFailureUntil = Date.now() + pauseMs;
+    this.sinceFailure.start();
     this.secureStoreAvailable = null;
     if (this.consecutiveSecureStoreFailures === 1) {
-      this.log.debug('SecureStore falhou - usando fallback', { pauseMs, error: errorText(error) });
+      this.log.debug('SecureStore falhou - usando fallback', {
+        pauseMs: this.pauseMs,
+        error: errorText(error),
+      });
     }
   }
 

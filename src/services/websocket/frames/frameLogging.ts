@@ -4,15 +4,13 @@ import { asRecord } from '../../../lib/records';
 import { parseAuthTokenResponse } from '../../auth/authTokenResponse';
 import { extractMessageTvId, normalizeMessageType } from '../incomingFrame';
 import type { IncomingMessage } from '../socketTypes';
+import { withoutSecrets } from './withoutSecrets';
 
 const PREVIEW_LENGTH = 200;
 
-/** The values of tokens and TV ids, also where a frame holds another one as escaped text, and also when cut short. */
-const SECRET_VALUE = /((?:token|tv_?id)[^"\\]*\\*"\s*:\s*\\*")(?:[^"\\]|\\+[^"\\])*/gi;
-
 /** The beginning of a frame that can't be understood, without the secrets that it may carry. */
 export function framePreview(raw: string): string {
-  return raw.slice(0, PREVIEW_LENGTH).replace(SECRET_VALUE, '$1***');
+  return withoutSecrets(raw.slice(0, PREVIEW_LENGTH));
 }
 
 /** The few messages that change a screen's course leave a line of their own; null for all others. */

@@ -1,14 +1,14 @@
-import type { SocketAuthInfo, TVOperationalSnapshot } from '../socketTypes';
+import type { Screen } from '../../screen';
+import type { TVOperationalSnapshot } from '../socketTypes';
 
 export type TVStatus = 'ONLINE' | 'OFFLINE';
 
 /** What the screen is doing, under the names that status notices and heartbeats use. */
-export function operationalFields(state: TVOperationalSnapshot | undefined) {
-  if (!state) return {};
+export function operationalFields(activity: TVOperationalSnapshot) {
   return {
-    operational_state: state.operationalState || 'IDLE',
-    current_mediaId: state.currentMediaId,
-    is_playing: state.isPlaying,
+    operational_state: activity.operationalState || 'IDLE',
+    current_mediaId: activity.currentMediaId,
+    is_playing: activity.isPlaying,
   };
 }
 
@@ -16,18 +16,19 @@ interface StatusNotice {
   status: TVStatus;
   reason: string | undefined;
   at: string;
-  auth: SocketAuthInfo | undefined;
-  state: TVOperationalSnapshot | undefined;
 }
 
 /** The data of a "tv_status_notify" frame. */
-export function statusNotice({ status, reason, at, auth, state }: StatusNotice) {
+export function statusNotice(
+  { tvId, token, activity }: Pick<Screen, 'tvId' | 'token' | 'activity'>,
+  { status, reason, at }: StatusNotice,
+) {
   return {
     status,
-    ...(auth && { tvId: auth.tvId }),
+    ...(tvId && { tvId }),
     timestamp: at,
     ...(reason && { reason }),
-    ...operationalFields(state),
-    ...(auth?.token && { token: auth.token }),
+    ...operationalFields(activity),
+    ...(token && { token }),
   };
 }

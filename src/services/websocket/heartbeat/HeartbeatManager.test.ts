@@ -1,10 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { collectDeviceInfoForBackend } from '../../device/deviceInfo';
 import { HeartbeatManager } from './HeartbeatManager';
 import { HeartbeatTracker } from './HeartbeatTracker';
-import type { SocketEnvelope } from '../socketTypes';
-import { TimerManager } from '../TimerManager';
+import { linkedScreen } from '../testing/linkedScreen';
 
 const storage = { totalSpace: 100, freeSpace: 25, usedSpace: 75, usedPercentage: 75 };
 
@@ -17,29 +15,13 @@ afterEach(() => {
 });
 
 function setUp() {
-  const sent: SocketEnvelope[] = [];
-  const screen = { isConnected: true, token: 'jwt' as string | null, accepts: true };
-  const closeSocket = vi.fn(() => {
-    screen.isConnected = false;
+  const { screen, link, sent, timers } = linkedScreen();
+  const replaceConnection = vi.fn(() => {
+    link.isConnected = false;
   });
-  const heartbeat = new HeartbeatManager(
-    {
-      timerManager: new TimerManager(),
-      isConnected: () => screen.isConnected,
-      isAuthenticated: () => screen.token !== null,
-      getConnId: () => '1-0',
-      getAuthInfo: () => ({ tvId: 'tv-1', token: screen.token, deviceInfo: collectDeviceInfoForBackend() }),
-      getTVState: () => ({ operationalState: 'PLAYING', currentMediaId: 'm1', isPlaying: true }),
-      sendMessage: (envelope) => {
-        if (screen.accepts) sent.push(envelope);
-        return screen.accepts;
-      },
-      closeSocket,
-    },
-    async () => storage,
-  );
+  const heartbeat = new HeartbeatManager(link, screen, timers, replaceConnection, async () => storage);
   const count = (type: string) => sent.filter((envelope) => envelope.type === type).length;
-  return { heartbeat, screen, sent, count, closeSocket };
+  return { heartbeat, screen, link, sent, count, replaceConnection };
 }
 
 test('beats at once and every 20 s, says who the screen is and what it does', async () => {
@@ -79,18 +61,20 @@ test('beats at once and every 20 s, says who the screen is and what it does', as
 });
 
 test('reports the storage every 300 s, never for an unpaired screen nor after the connection has gone', async () => {
-  const { heartbeat, screen, sent, count } = setUp();
+  const { heartbeat, screen, link, sent, count } = setUp();
   screen.token = null;
+  screen.isAuthenticated = false;
   heartbeat.sendHeartbeat();
   await vi.advanceTimersByTimeAsync(0);
   expect(sent).toHaveLength(1);
   expect(sent[0]?.data).not.toHaveProperty('tvId');
 
   screen.token = 'jwt';
+  screen.isAuthenticated = true;
   heartbeat.sendStorageUpdate();
-  screen.isConnected = false;
+  link.isConnected = false;
   await vi.advanceTimersByTimeAsync(0);
-  screen.isConnected = true;
+  link.isConnected = true;
   await vi.advanceTimersByTimeAsync(299_999);
   heartbeat.sendStorageUpdate();
   await vi.advanceTimersByTimeAsync(1);
@@ -109,33 +93,38 @@ test('answers every ping, and a burst of requests once in 5 s', () => {
   }
   expect(count('heartbeat_response')).toBe(1);
   expect(count('pong')).toBe(3);
-  expect(heartbeat.lastServerActivityAt).toBe(Date.now() - 1000);
+  vi.setSystemTime(0);
   vi.advanceTimersByTime(2000);
   heartbeat.handleSystemHeartbeat({ type: 'heartbeat_request' });
   expect(count('heartbeat_response')).toBe(2);
-
-  vi.setSystemTime(Date.now() - 86_400_000);
-  heartbeat.handleSystemHeartbeat({ type: 'heartbeat_request' });
-  expect(count('heartbeat_response')).toBe(3);
 });
 
-test('ends a connection whose server has been silent for more than 90 s', () => {
-  const { heartbeat, closeSocket } = setUp();
+test('ends a connection on which it hears nothing for more than 90 s, the first word included', () => {
+  const { heartbeat, link, replaceConnection } = setUp();
   heartbeat.start();
-  vi.advanceTimersByTime(300_000);
-  expect(closeSocket).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(60_000);
+  vi.setSystemTime(0);
+  vi.advanceTimersByTime(30_000);
+  expect(replaceConnection).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(30_000);
+  expect(replaceConnection).toHaveBeenCalledOnce();
+
+  // The next one gets its own 90 s.
+  link.isConnected = true;
+  heartbeat.start();
+  vi.advanceTimersByTime(60_000);
   heartbeat.markServerActivity();
   vi.advanceTimersByTime(90_000);
-  expect(closeSocket).not.toHaveBeenCalled();
+  expect(replaceConnection).toHaveBeenCalledOnce();
   vi.advanceTimersByTime(30_000);
-  expect(closeSocket).toHaveBeenCalledOnce();
+  expect(replaceConnection).toHaveBeenCalledTimes(2);
 });
 
 test('ends a connection that refuses a heartbeat', () => {
-  const { heartbeat, screen, closeSocket } = setUp();
-  screen.accepts = false;
+  const { heartbeat, link, replaceConnection } = setUp();
+  link.accepts = false;
   heartbeat.start();
-  expect(closeSocket).toHaveBeenCalledOnce();
+  expect(replaceConnection).toHaveBeenCalledOnce();
 });
 
 test('the watchdog makes up for a heartbeat that starved timers have held back', () => {
@@ -150,15 +139,17 @@ test('the watchdog makes up for a heartbeat that starved timers have held back',
 
 test('the tracker knows each heartbeat’s reply once, and only the newest 21 heartbeats', () => {
   const tracker = new HeartbeatTracker();
-  tracker.registerSent('first', 1000);
-  expect(tracker.resolveResponse('first', 1150)).toBe(150);
-  expect(tracker.resolveResponse('first', 1200)).toBeNull();
-  expect(tracker.resolveResponse(undefined, 1200)).toBeNull();
+  tracker.registerSent('first');
+  vi.advanceTimersByTime(150);
+  expect(tracker.resolveResponse('first')).toBe(150);
+  expect(tracker.resolveResponse('first')).toBeNull();
+  expect(tracker.resolveResponse(undefined)).toBeNull();
 
-  for (let i = 0; i < 30; i += 1) tracker.registerSent(`id${i}`, 2000 + i);
+  for (let i = 0; i < 30; i += 1) tracker.registerSent(`id${i}`);
   expect(tracker.pendingCount).toBe(21);
-  expect(tracker.resolveResponse('id8', 3000)).toBeNull();
-  expect(tracker.resolveResponse('id9', 3000)).toBe(991);
-  tracker.registerSent('late', 32_030);
+  expect(tracker.resolveResponse('id8')).toBeNull();
+  expect(tracker.resolveResponse('id9')).toBe(0);
+  vi.advanceTimersByTime(30_001);
+  tracker.registerSent('late');
   expect(tracker.pendingCount).toBe(1);
 });

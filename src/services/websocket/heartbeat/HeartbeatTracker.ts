@@ -1,4 +1,4 @@
-import { isWithin } from '../../../lib/isWithin';
+import { Stopwatch, uptimeMs } from '../../../lib/Stopwatch';
 
 const MAX_PENDING = 20;
 const MAX_PENDING_AGE_MS = 30_000;
@@ -6,9 +6,9 @@ const RESPONSE_SPACING_MS = 5000;
 
 /** Matches the server's replies to the heartbeats that await them, and spaces the screen's own answers. */
 export class HeartbeatTracker {
-  /** When each was sent, the oldest first. */
+  /** When each was sent, in uptime, the oldest first. */
   private readonly pending = new Map<string, number>();
-  private lastResponseSentAt = 0;
+  private readonly sinceResponse = new Stopwatch();
 
   static newRequestId(sentAt: number): string {
     const digits = Math.random().toString(36).slice(2, 6).padEnd(4, '0');
@@ -19,31 +19,27 @@ export class HeartbeatTracker {
     return this.pending.size;
   }
 
-  registerSent(id: string, sentAt: number): void {
-    for (const [pendingId, at] of this.pending) {
-      const isExpired = sentAt - at > MAX_PENDING_AGE_MS;
+  registerSent(id: string): void {
+    const now = uptimeMs();
+    for (const [pendingId, sentAt] of this.pending) {
+      const isExpired = now - sentAt > MAX_PENDING_AGE_MS;
       if (isExpired || this.pending.size > MAX_PENDING) this.pending.delete(pendingId);
     }
-    this.pending.set(id, sentAt);
+    this.pending.set(id, now);
   }
 
   /** The milliseconds from sending to the reply, or null for a reply that nothing waits for. */
-  resolveResponse(id: string | null | undefined, receivedAt: number): number | null {
+  resolveResponse(id: string | null | undefined): number | null {
     const sentAt = id ? this.pending.get(id) : undefined;
     if (!id || sentAt === undefined) return null;
     this.pending.delete(id);
-    return receivedAt - sentAt;
+    return uptimeMs() - sentAt;
   }
 
   /** True at most once in 5 s, so that a burst of requests doesn't become a burst of answers. */
-  shouldSendResponse(now: number): boolean {
-    if (isWithin(RESPONSE_SPACING_MS, now - this.lastResponseSentAt)) return false;
-    this.lastResponseSentAt = now;
+  shouldSendResponse(): boolean {
+    if (this.sinceResponse.isWithin(RESPONSE_SPACING_MS)) return false;
+    this.sinceResponse.start();
     return true;
-  }
-
-  reset(): void {
-    this.pending.clear();
-    this.lastResponseSentAt = 0;
   }
 }

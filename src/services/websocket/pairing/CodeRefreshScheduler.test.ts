@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { CodeRefreshScheduler } from './CodeRefreshScheduler';
-import { TimerManager } from '../TimerManager';
+import { linkedScreen } from '../testing/linkedScreen';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -12,47 +12,43 @@ afterEach(() => {
 });
 
 function setUp() {
-  const screen = { isReconnecting: false, isConnected: true, isAuthenticated: false };
+  const { screen, link, timers } = linkedScreen();
+  screen.isAuthenticated = false;
   const regenerate = vi.fn(async () => '123456');
-  const notifyRegenerated = vi.fn();
-  const scheduler = new CodeRefreshScheduler({
-    timerManager: new TimerManager(),
-    isReconnecting: () => screen.isReconnecting,
-    isConnected: () => screen.isConnected,
-    isAuthenticated: () => screen.isAuthenticated,
-    regenerate,
-    notifyRegenerated,
-  });
+  const onCodeRegenerated = vi.fn();
+  const lookForPairing = async () => undefined;
+  const renewal = { lookForPairing, regenerate, onCodeRegenerated };
+  const scheduler = new CodeRefreshScheduler(link, screen, timers, renewal);
   scheduler.start();
-  return { scheduler, screen, regenerate, notifyRegenerated };
+  return { scheduler, screen, link, regenerate, onCodeRegenerated };
 }
 
 test('replaces the code after 270 s, and tries every 30 s until that succeeds', async () => {
-  const { scheduler, screen, regenerate, notifyRegenerated } = setUp();
-  screen.isConnected = false;
+  const { scheduler, link, regenerate, onCodeRegenerated } = setUp();
+  link.isConnected = false;
   regenerate.mockRejectedValueOnce(new Error('refused'));
   await vi.advanceTimersByTimeAsync(270_000 + 30_000);
   expect(regenerate).not.toHaveBeenCalled();
 
-  screen.isConnected = true;
+  link.isConnected = true;
   await vi.advanceTimersByTimeAsync(30_000);
   expect(regenerate).toHaveBeenCalledTimes(1);
-  expect(notifyRegenerated).not.toHaveBeenCalled();
+  expect(onCodeRegenerated).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(notifyRegenerated.mock.calls).toEqual([['123456']]);
+  expect(onCodeRegenerated.mock.calls).toEqual([['123456']]);
   expect(scheduler.isActive()).toBe(false);
 });
 
-test.each(['isReconnecting', 'isAuthenticated'] as const)(
-  'ends the cycle when the screen %s',
-  async (state) => {
-    const { scheduler, screen, regenerate } = setUp();
-    screen[state] = true;
-    await vi.advanceTimersByTimeAsync(270_000);
-    expect(regenerate).not.toHaveBeenCalled();
-    expect(scheduler.isActive()).toBe(false);
-  },
-);
+test.each<[string, (setting: ReturnType<typeof setUp>) => void]>([
+  ['is paired', ({ screen }) => (screen.isAuthenticated = true)],
+  ['makes a connection', ({ link }) => (link.connection = { phase: 'open', attempts: 1, id: null })],
+])('ends the cycle when the screen %s', async (_, happen) => {
+  const setting = setUp();
+  happen(setting);
+  await vi.advanceTimersByTimeAsync(270_000);
+  expect(setting.regenerate).not.toHaveBeenCalled();
+  expect(setting.scheduler.isActive()).toBe(false);
+});
 
 test('does not try again once the cycle was ended', async () => {
   const { scheduler, regenerate } = setUp();

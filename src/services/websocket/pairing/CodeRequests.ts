@@ -1,11 +1,13 @@
 import { EVENT } from '../../../constants/events';
+import { PAIRING_CODE_GENERATION_CONFIG } from '../../../constants/timingConstants';
 import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
 import { sleep } from '../../../lib/sleep';
 import { tvIdentityManager } from '../../identity/tvIdentityManager';
 import { getLogger } from '../../logging/getLogger';
+import type { Screen } from '../../screen';
 import { collectDeviceProfile } from '../deviceProfile';
-import type { SocketAuthInfo, SocketEnvelope } from '../socketTypes';
+import type { SocketEnvelope, SocketLink } from '../socketTypes';
 import type { TimerManager } from '../TimerManager';
 import type { CodeReply } from './codeReply';
 import { PairingCallbackRegistry } from './PairingCallbackRegistry';
@@ -14,28 +16,11 @@ import { SharedWait } from './SharedWait';
 
 const log = getLogger('web-socket');
 
+const { MAX_RETRIES, BASE_DELAY, MAX_DELAY, RESET_AFTER_ATTEMPTS, TIMEOUT } = PAIRING_CODE_GENERATION_CONFIG;
 /** Lets a connection that was only just made settle. */
 const PREPARATION_MS = 1000;
 /** For the reply to a request that another one has overtaken. */
 const OVERTAKEN_MS = 3000;
-
-export interface CodeRequestsHost {
-  timerManager: TimerManager;
-  isConnected(): boolean;
-  isAuthenticated(): boolean;
-  getConnId(): string | null;
-  getAuthInfo(): SocketAuthInfo | undefined;
-  sendMessage(envelope: SocketEnvelope): boolean;
-}
-
-export interface PairingCodeConfig {
-  maxRetries: number;
-  baseDelay: number;
-  maxDelay: number;
-  resetAfterAttempts: number;
-  /** For the server's reply, in milliseconds. */
-  timeout: number;
-}
 
 interface Caller {
   resolve(code: string | Promise<string>): void;
@@ -53,12 +38,13 @@ export class CodeRequests {
   private readonly generation: SharedWait<string>;
 
   constructor(
-    private readonly host: CodeRequestsHost,
-    private readonly config: PairingCodeConfig,
+    private readonly link: SocketLink,
+    private readonly screen: Pick<Screen, 'tvId' | 'isAuthenticated'>,
+    private readonly timers: TimerManager,
     private readonly store: PairingCodeStore,
     private readonly onCode: () => void,
   ) {
-    this.generation = new SharedWait(host.timerManager, 'waitForPairingCodeGeneration', 1000);
+    this.generation = new SharedWait(timers, 'waitForPairingCodeGeneration', 1000);
   }
 
   get pendingCount(): number {
@@ -66,8 +52,8 @@ export class CodeRequests {
   }
 
   async start(): Promise<string> {
-    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
-    log.info('Iniciando geração de código de pareamento...', { connId: this.host.getConnId() });
+    if (this.screen.isAuthenticated) throw new Error('TV já autenticada');
+    log.info('Iniciando geração de código de pareamento...', { connId: this.link.connection.id });
     this.callOffLimits();
 
     const attemptId = `attempt_${Date.now()}_${Math.random()}`;
@@ -78,7 +64,7 @@ export class CodeRequests {
         limit: setTimeout(() => {
           log.warn('Timeout na geração de código de pareamento');
           this.fail(attemptId, 'Timeout na geração de código');
-        }, this.config.timeout),
+        }, TIMEOUT),
       });
     });
     this.registry.add(
@@ -97,7 +83,7 @@ export class CodeRequests {
   whenGenerated(): Promise<string> {
     return this.generation.run((waitedMs) => {
       const { code, isGenerating } = this.store;
-      if (!this.host.isConnected()) throw new Error('Desconectado durante geração de código');
+      if (!this.link.isConnectedWs()) throw new Error('Desconectado durante geração de código');
       if (!isGenerating && code) {
         log.info('Código gerado após espera');
         return code;
@@ -147,7 +133,7 @@ export class CodeRequests {
   }
 
   cancelRetry(): void {
-    this.host.timerManager.clear('pairingRetry');
+    this.timers.clear('pairingRetry');
   }
 
   private async send(attemptId: string): Promise<void> {
@@ -164,15 +150,15 @@ export class CodeRequests {
 
   /** False when the request ended before it could be sent: its code would take the place of the one that is shown. */
   private async requestPairingCode(attemptId: string): Promise<boolean> {
-    if (!this.host.isConnected()) throw new Error('WebSocket não conectado');
+    if (!this.link.isConnectedWs()) throw new Error('WebSocket não conectado');
     await sleep(PREPARATION_MS);
-    if (!this.host.isConnected()) throw new Error('Conexão perdida durante preparação');
+    if (!this.link.isConnectedWs()) throw new Error('Conexão perdida durante preparação');
     // The older code may have paired the screen meanwhile, and to register again would end that.
-    if (this.host.isAuthenticated()) throw new Error('TV já autenticada');
+    if (this.screen.isAuthenticated) throw new Error('TV já autenticada');
     try {
       const frame = await this.buildFrame();
       if (this.hasEnded(attemptId)) return false;
-      if (!this.host.sendMessage(frame)) throw new Error('Falha ao enviar tv_code_register');
+      if (!this.link.sendMessage(frame)) throw new Error('Falha ao enviar tv_code_register');
       log.info('Mensagem tv_code_register enviada - aguardando código do servidor');
       return true;
     } catch (error) {
@@ -186,7 +172,7 @@ export class CodeRequests {
   }
 
   private async buildFrame(): Promise<SocketEnvelope> {
-    let tvId = this.host.getAuthInfo()?.tvId;
+    let { tvId } = this.screen;
     if (!tvId) {
       log.warn('tvId não encontrado no store, usando fallback com novo ID');
       tvId = await tvIdentityManager.getOrCreate();
@@ -214,16 +200,15 @@ export class CodeRequests {
     if (this.store.code) log.warn('Limpando código anterior após falha');
     const attempts = this.store.markFailure();
 
-    const { maxRetries, resetAfterAttempts, baseDelay, maxDelay } = this.config;
-    if (attempts >= maxRetries) {
+    if (attempts >= MAX_RETRIES) {
       this.store.resetAttempts();
-      caller?.refuse(`Falha após ${maxRetries} tentativas: ${text}`);
+      caller?.refuse(`Falha após ${MAX_RETRIES} tentativas: ${text}`);
       return;
     }
     const delayMs = computeBackoffDelay({
-      attempt: (attempts % resetAfterAttempts) + 1,
-      baseMs: baseDelay,
-      maxMs: maxDelay,
+      attempt: (attempts % RESET_AFTER_ATTEMPTS) + 1,
+      baseMs: BASE_DELAY,
+      maxMs: MAX_DELAY,
     });
     this.store.setNextRetryTime(Date.now() + delayMs);
     if (attempts >= 2) {
@@ -231,12 +216,12 @@ export class CodeRequests {
       caller?.refuse(`Falha persistente na geração de código: ${text}`);
       return;
     }
-    this.host.timerManager.set('pairingRetry', () => this.retry(), delayMs, 'timeout');
+    this.timers.set('pairingRetry', () => this.retry(), delayMs, 'timeout');
     caller?.refuse(text);
   }
 
   private async retry(): Promise<void> {
-    if (!this.host.isConnected()) {
+    if (!this.link.isConnectedWs()) {
       log.warn('Conexão perdida durante retry de código');
       return;
     }

@@ -1,4 +1,5 @@
 import { guardedSync } from '../../../lib/guarded';
+import { uptimeMs } from '../../../lib/Stopwatch';
 import { getLogger } from '../../logging/getLogger';
 
 const log = getLogger('web-socket');
@@ -10,7 +11,7 @@ export interface PendingCodeRequest {
   attemptId: string;
   onCodeGenerated: (code: string) => void;
   onCodeError: (text: string) => void;
-  /** Milliseconds since the epoch. */
+  /** In uptime. */
   createdAt: number;
 }
 
@@ -27,7 +28,7 @@ export class PairingCallbackRegistry {
     attemptId: string,
     onCodeGenerated: (code: string) => void,
     onCodeError: (text: string) => void,
-    createdAt = Date.now(),
+    createdAt = uptimeMs(),
   ): void {
     this.pending.set(attemptId, { attemptId, onCodeGenerated, onCodeError, createdAt });
     this.cleanup(createdAt);
@@ -45,7 +46,7 @@ export class PairingCallbackRegistry {
     return this.byAge()[0];
   }
 
-  cleanup(now = Date.now()): void {
+  cleanup(now = uptimeMs()): void {
     for (const request of this.byAge()) {
       if (now - request.createdAt > MAX_AGE_MS) this.fail(request, 'Timeout: callback expirado');
     }

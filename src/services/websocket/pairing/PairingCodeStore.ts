@@ -1,6 +1,7 @@
 import { PAIRING_CODE_TTL_MS } from '../../../constants/timingConstants';
+import { Stopwatch } from '../../../lib/Stopwatch';
 
-/** Times are milliseconds since the epoch, 0 when there is none. */
+/** Times are dates, for people to see: milliseconds since the epoch, 0 when there is none. */
 export interface PairingCodeState {
   code: string | null;
   /** A request is under way. */
@@ -25,6 +26,7 @@ const INITIAL: Readonly<PairingCodeState> = {
 
 export class PairingCodeStore {
   private state: PairingCodeState = { ...INITIAL };
+  private readonly sinceObtained = new Stopwatch();
 
   get code(): string | null {
     return this.state.code;
@@ -38,21 +40,12 @@ export class PairingCodeStore {
     return this.state.usedForAuth;
   }
 
-  get attempts(): number {
-    return this.state.attempts;
-  }
-
-  get lastAttemptTime(): number {
-    return this.state.lastAttemptTime;
-  }
-
   snapshot(): PairingCodeState {
     return { ...this.state };
   }
 
-  isExpired(now = Date.now()): boolean {
-    const { code, lastAttemptTime } = this.state;
-    return !code || !lastAttemptTime || now - lastAttemptTime > PAIRING_CODE_TTL_MS;
+  isExpired(): boolean {
+    return !this.state.code || this.sinceObtained.elapsedMs > PAIRING_CODE_TTL_MS;
   }
 
   markGenerating(): void {
@@ -64,14 +57,16 @@ export class PairingCodeStore {
   }
 
   /** A code that the screen asked for. */
-  applyGenerated(code: string, now = Date.now()): void {
-    this.applyExternal(code, now);
+  applyGenerated(code: string): void {
+    this.applyExternal(code);
     this.state.attempts = 0;
   }
 
   /** A code that the server sent of its own accord. */
-  applyExternal(code: string, now = Date.now()): void {
-    Object.assign(this.state, { code, lastAttemptTime: now, isGenerating: false, usedForAuth: false });
+  applyExternal(code: string): void {
+    const lastAttemptTime = Date.now();
+    Object.assign(this.state, { code, lastAttemptTime, isGenerating: false, usedForAuth: false });
+    this.sinceObtained.start();
   }
 
   /** Returns the failures so far. */

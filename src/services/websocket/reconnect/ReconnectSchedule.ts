@@ -1,18 +1,18 @@
+import { Stopwatch } from '../../../lib/Stopwatch';
 import { getLogger } from '../../logging/getLogger';
+import type { Connection } from '../connection';
 import type { TimerManager } from '../TimerManager';
-import { computeReconnectDelay, computeReconnectGuardTimeout } from './reconnectPolicy';
+import { classifyCloseLifetime, computeReconnectDelay } from './reconnectPolicy';
 
 const log = getLogger('web-socket');
 
 const MAX_JITTER_MS = 500;
 
-/** Remembers how the last attempts went, and by that arms the next one. */
+/** Remembers how the last connections ended, and by that arms the next attempt. */
 export class ReconnectSchedule {
-  /** Counted since a connection last held. */
-  attempts = 0;
-  shortlivedStreak = 0;
-  /** Asked for by the server; holds for one scheduling. */
-  serverMandatedBackoffMs = 0;
+  private readonly sinceOpened = new Stopwatch();
+  private shortlivedStreak = 0;
+  private serverMandatedBackoffMs = 0;
 
   constructor(
     private readonly timers: TimerManager,
@@ -23,17 +23,38 @@ export class ReconnectSchedule {
     return this.timers.isActive('reconnect');
   }
 
-  /** Takes the place of an attempt that is already due. */
-  arm(closeCode: number, previousConnId: string | null): void {
+  markOpened(): void {
+    this.sinceOpened.start();
+  }
+
+  markLost(code: number, reason: string): { lifetimeMs: number; streak: number } {
+    const lifetimeMs = this.sinceOpened.elapsedMs;
+    const streakBefore = this.shortlivedStreak;
+    const { kind, nextStreak: streak } = classifyCloseLifetime(lifetimeMs, streakBefore);
+    if (kind === 'shortlived') {
+      log.warn('websocket.shortlived_close_detected', { lifetimeMs, streak, code, reason });
+    } else if (kind === 'normal' && streakBefore > 0) {
+      log.info('websocket.shortlived_streak_reset');
+    }
+    this.shortlivedStreak = streak;
+    return { lifetimeMs, streak };
+  }
+
+  /** The server's wish; holds for one scheduling. */
+  demandPause(ms: number): void {
+    this.serverMandatedBackoffMs = ms;
+  }
+
+  /** Takes the place of an attempt that is already due. Returns the number of the new one. */
+  arm(closeCode: number, { attempts, id }: Connection): number {
     const { delayMs, nextAttempt, appliedFloor } = computeReconnectDelay({
-      reconnectAttempts: this.attempts,
+      reconnectAttempts: attempts,
       closeCode,
       serverMandatedBackoffMs: this.serverMandatedBackoffMs,
       shortlivedCloseStreak: this.shortlivedStreak,
       jitter: Math.floor(Math.random() * MAX_JITTER_MS),
     });
     this.serverMandatedBackoffMs = 0;
-    this.attempts = nextAttempt;
     if (appliedFloor !== 'base') {
       const streak = this.shortlivedStreak;
       log.info('scheduleReconnect.floor_applied', { floor: appliedFloor, delayMs, closeCode, streak });
@@ -42,22 +63,17 @@ export class ReconnectSchedule {
       attempt: nextAttempt,
       delayMs,
       closeCode,
-      previousConnId,
+      previousConnId: id,
     });
     const attempt = () => {
       log.info('Executando tentativa de auto-reconexão');
       this.connect();
     };
     this.timers.set('reconnect', attempt, delayMs, 'timeout');
+    return nextAttempt;
   }
 
   cancel(): boolean {
     return this.timers.clear('reconnect');
-  }
-
-  /** Sets a limit to the attempt that begins, since a socket may neither open nor fail. */
-  boundAttempt(giveUp: (limitMs: number) => void): void {
-    const limitMs = computeReconnectGuardTimeout(this.attempts);
-    this.timers.set('reconnectingGuard', () => giveUp(limitMs), limitMs, 'timeout');
   }
 }

@@ -50,7 +50,7 @@ test('an attempt may hang longer the more have failed, up to 30 s', () => {
 });
 
 test('only a connection that closes within 2 s of its opening is short-lived', () => {
-  expect(classifyCloseLifetime(0, 5000, 2)).toMatchObject({ kind: 'never_opened', nextStreak: 2 });
-  expect(classifyCloseLifetime(1000, 2999, 2)).toMatchObject({ kind: 'shortlived', nextStreak: 3 });
-  expect(classifyCloseLifetime(1000, 3000, 2)).toMatchObject({ kind: 'normal', nextStreak: 0 });
+  expect(classifyCloseLifetime(Infinity, 2)).toEqual({ kind: 'never_opened', nextStreak: 2 });
+  expect(classifyCloseLifetime(1999, 2)).toEqual({ kind: 'shortlived', nextStreak: 3 });
+  expect(classifyCloseLifetime(2000, 2)).toEqual({ kind: 'normal', nextStreak: 0 });
 });

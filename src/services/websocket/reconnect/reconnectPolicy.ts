@@ -81,16 +81,14 @@ export function computeReconnectGuardTimeout(attempts: number): number {
 }
 
 export interface CloseLifetime {
-  lifetimeMs: number;
   nextStreak: number;
   kind: 'never_opened' | 'shortlived' | 'normal';
 }
 
-/** `openedAt` is 0 as long as no connection has opened. */
-export function classifyCloseLifetime(openedAt: number, now: number, streak: number): CloseLifetime {
-  if (openedAt <= 0) return { kind: 'never_opened', lifetimeMs: Infinity, nextStreak: streak };
-  const lifetimeMs = now - openedAt;
+/** `lifetimeMs` counts from the last opening: Infinity as long as no connection has opened. */
+export function classifyCloseLifetime(lifetimeMs: number, streak: number): CloseLifetime {
+  if (lifetimeMs === Infinity) return { kind: 'never_opened', nextStreak: streak };
   return lifetimeMs < SHORTLIVED_THRESHOLD_MS
-    ? { kind: 'shortlived', lifetimeMs, nextStreak: streak + 1 }
-    : { kind: 'normal', lifetimeMs, nextStreak: 0 };
+    ? { kind: 'shortlived', nextStreak: streak + 1 }
+    : { kind: 'normal', nextStreak: 0 };
 }

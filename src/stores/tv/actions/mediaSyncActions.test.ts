@@ -28,6 +28,7 @@ test('a screen that was paired while the server had trouble gets its playlist af
 
 test('a screen without a network goes on with its playlist', async () => {
   await tv.pair();
+  await tv.pass(5000);
   const { medias } = tv.state;
   tv.loseNetwork();
   await tv.pass(11 * MINUTE);

@@ -3,7 +3,7 @@ import { sleep } from '../../../lib/sleep';
 import { getLogger } from '../../../services/logging/getLogger';
 import { runMediaRefresh } from '../../../services/media/mediaRefreshGate';
 import { mediaCacheService } from '../../../services/mediaCacheService';
-import type { GetTVStore, MediaSyncActions, SetTVStore, TVStoreState } from '../state';
+import type { MediaSyncActions, TVStoreApi, TVStoreState } from '../state';
 import { isRefusal, recoverAuthentication } from './playlistAuthRecovery';
 
 const log = getLogger('tv-store');
@@ -13,7 +13,8 @@ const FIRST_RETRY_MS = 2_000;
 const ATTEMPTS = { usual: 3, afterUpdate: 5 };
 
 /** Keeps the playlist in step with the server's. */
-export function createMediaSyncActions(set: SetTVStore, get: GetTVStore): MediaSyncActions {
+export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
+  const { getState: get, setState: set } = store;
   function stopMediaSyncScheduler(): void {
     const { _mediaSyncInterval } = get();
     if (!_mediaSyncInterval) return;
@@ -56,30 +57,31 @@ export function createMediaSyncActions(set: SetTVStore, get: GetTVStore): MediaS
     },
 
     async refreshMediasNow(reason, forceImmediate = false) {
-      const result = await runMediaRefresh(() => refreshPlaylist(set, get), { reason, forceImmediate });
+      const result = await runMediaRefresh(() => refreshPlaylist(store), { reason, forceImmediate });
       if (result.status === 'failed') throw result.error;
     },
   };
 }
 
 /** Rejects when the server gives no playlist; the screen goes on with the one that it has. */
-async function refreshPlaylist(set: SetTVStore, get: GetTVStore): Promise<void> {
+async function refreshPlaylist(store: TVStoreApi): Promise<void> {
+  const { getState: get, setState: set } = store;
   const owner = ownerOf(get());
   const wasJustUpdated = get()._isRecentOTAReload;
   const attempts = wasJustUpdated ? ATTEMPTS.afterUpdate : ATTEMPTS.usual;
 
   for (let attempt = 1; ; attempt += 1) {
-    const { _mediaService, _mediaController, token } = get();
+    const { _mediaService, _mediaController } = get();
     if (!_mediaService || !_mediaController) {
       log.warn('refreshMediasNow: services not ready');
       return;
     }
     // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
     if (!owner || ownerOf(get()) !== owner) return;
-    _mediaService.setAuthToken(token);
     try {
-      const medias = await _mediaService.getMedias();
+      const { medias, origin } = await _mediaService.getMedias();
       if (ownerOf(get()) !== owner) return;
+      if (origin === 'cache' && get()._rawMedias.length > 0) return;
       await _mediaController.setMedias(medias);
       log.info(`✅ MEDIA_REFRESH: Playlist atualizada da API (${medias.length} mídias)`);
       if (wasJustUpdated) set({ _isRecentOTAReload: false });
@@ -87,7 +89,7 @@ async function refreshPlaylist(set: SetTVStore, get: GetTVStore): Promise<void> 
     } catch (error) {
       const isLastAttempt = attempt >= attempts;
       log.warn(`MEDIA_REFRESH: Tentativa ${attempt}/${attempts} falhou`, { error: errorText(error) });
-      if (isRefusal(error) && !(await recoverAuthentication(set, get, { error, isLastAttempt }))) return;
+      if (isRefusal(error) && !(await recoverAuthentication(store, { error, isLastAttempt }))) return;
       if (isLastAttempt) throw error;
     }
     await sleep(FIRST_RETRY_MS * 2 ** (attempt - 1));

@@ -1,8 +1,10 @@
 import { errorText } from '../../../lib/errorText';
 import { isWithin } from '../../../lib/isWithin';
+import { uptimeMs } from '../../../lib/Stopwatch';
 import { tokenLifecycle } from '../../../services/auth/tokenLifecycle';
+import { isRefusal as isHttpRefusal } from '../../../services/http/HttpError';
 import { getLogger } from '../../../services/logging/getLogger';
-import type { GetTVStore, SetTVStore } from '../state';
+import type { TVStoreApi } from '../state';
 import { performFactoryReset } from '../tvResetService';
 
 const log = getLogger('tv-store');
@@ -18,7 +20,7 @@ export function clearGraceWindowTimer(): void {
 }
 
 export function isRefusal(error: unknown): boolean {
-  return /401|403|unauthorized|unauthenticated|autenticação/i.test(errorText(error));
+  return isHttpRefusal(error);
 }
 
 /**
@@ -26,14 +28,13 @@ export function isRefusal(error: unknown): boolean {
  * a dead token for a good one, so the token is renewed whatever its date. True when the fetch may be tried again.
  */
 export async function recoverAuthentication(
-  set: SetTVStore,
-  get: GetTVStore,
+  store: TVStoreApi,
   { error, isLastAttempt }: { error: unknown; isLastAttempt: boolean },
 ): Promise<boolean> {
-  const { connected, _lastConnectAttempt } = get();
-  const msSinceReconnect = Date.now() - _lastConnectAttempt;
+  const { connected, _connectedAt } = store.getState();
+  const msSinceReconnect = uptimeMs() - _connectedAt;
   if (connected && isWithin(GRACE_MS, msSinceReconnect)) {
-    if (isLastAttempt) checkAgainAfter(GRACE_MS - msSinceReconnect, get);
+    if (isLastAttempt) checkAgainAfter(GRACE_MS - msSinceReconnect, store);
     else {
       log.warn('MEDIA_REFRESH: Auth error durante janela de reconexão - retry em vez de invalidar', {
         error: errorText(error),
@@ -42,7 +43,7 @@ export async function recoverAuthentication(
     }
     return !isLastAttempt;
   }
-  if (get().removalInProgress) {
+  if (store.getState().removalInProgress) {
     log.info('MEDIA_REFRESH: Factory reset já em progresso — ignorando');
     return false;
   }
@@ -61,18 +62,18 @@ export async function recoverAuthentication(
         error: errorText(error),
         kind,
       });
-      await leaveAccount(set, get);
+      await leaveAccount(store);
       return false;
   }
 }
 
-function checkAgainAfter(remainingGraceMs: number, get: GetTVStore): void {
+function checkAgainAfter(remainingGraceMs: number, store: TVStoreApi): void {
   log.warn('MEDIA_REFRESH: Auth error persiste mas grace window ativa — agendando verificação final', {
     remainingGraceMs,
   });
   clearGraceWindowTimer();
   graceTimer = setTimeout(() => {
-    const { authenticated, removalInProgress, refreshMediasNow } = get();
+    const { authenticated, removalInProgress, refreshMediasNow } = store.getState();
     if (!authenticated || removalInProgress) return;
     refreshMediasNow('post_grace_window_retry', true).catch((error: unknown) =>
       log.warn('MEDIA_REFRESH: Falha no retry pós-grace-window', { error: errorText(error) }),
@@ -81,17 +82,6 @@ function checkAgainAfter(remainingGraceMs: number, get: GetTVStore): void {
 }
 
 /** The server knows this screen no more. */
-async function leaveAccount(set: SetTVStore, get: GetTVStore): Promise<void> {
-  // While the tokens were refused, the server may have said so itself.
-  if (get().removalInProgress) return;
-  set({ removalInProgress: true });
-  get().stopMediaSyncScheduler();
-  try {
-    await performFactoryReset(set, get, { reason: 'stale_auth_after_tv_removal', generateNewCode: true });
-  } catch (error) {
-    log.error('MEDIA_REFRESH: Falha no factory reset — limpando credenciais como fallback', {
-      error: errorText(error),
-    });
-    set({ authenticated: false, token: null, removalInProgress: false });
-  }
+async function leaveAccount(store: TVStoreApi): Promise<void> {
+  await performFactoryReset(store, { reason: 'stale_auth_after_tv_removal' });
 }

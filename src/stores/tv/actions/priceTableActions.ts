@@ -5,7 +5,7 @@ import { sleep } from '../../../lib/sleep';
 import { httpService, type PriceTableRecord } from '../../../services/http/httpService';
 import { getLogger } from '../../../services/logging/getLogger';
 import { persistenceService } from '../../../services/persistenceService';
-import type { GetTVStore, PriceTableActions, SetTVStore } from '../state';
+import type { PriceTableActions, TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');
 
@@ -13,7 +13,8 @@ const FIRST_RETRY_MS = 2_000;
 const CACHE_TTL_MS = 86_400_000;
 
 /** What kind of content the screen shows, and its price table. Both survive a restart, together. */
-export function createPriceTableActions(set: SetTVStore, get: GetTVStore): PriceTableActions {
+export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
+  const { getState: get, setState: set } = store;
   // Fetches overlap while somebody edits prices, and an old answer can come after a newer one.
   let begunFetches = 0;
   let newestShown = 0;
@@ -49,7 +50,7 @@ export function createPriceTableActions(set: SetTVStore, get: GetTVStore): Price
         priceTableCacheExpired: false,
         priceTableCacheAge: 0,
       });
-      await guarded(log.warn, 'Failed to persist price table', () => persist(get));
+      await guarded(log.warn, 'Failed to persist price table', () => persist(store));
     },
 
     async switchToConfigMode(configMode) {
@@ -58,13 +59,13 @@ export function createPriceTableActions(set: SetTVStore, get: GetTVStore): Price
         return;
       }
       set({ configMode });
-      await guarded(log.warn, 'Failed to persist config mode', () => persist(get));
+      await guarded(log.warn, 'Failed to persist config mode', () => persist(store));
       const { authenticated, tvId, fetchPriceTable } = get();
       if (configMode === 'price_table' && authenticated && tvId) void fetchPriceTable();
     },
 
     async hydratePriceTableFromCache() {
-      await guarded(log.warn, 'Failed to hydrate price table from cache', () => hydrate(set, get));
+      await guarded(log.warn, 'Failed to hydrate price table from cache', () => hydrate(store));
     },
   };
 }
@@ -89,13 +90,15 @@ async function fetchWithRetries(
   return null;
 }
 
-function persist(get: GetTVStore): Promise<void> {
+function persist(store: TVStoreApi): Promise<void> {
+  const { getState: get } = store;
   const { configMode, priceTable, priceTableCache } = get();
   // The cache has a version for every table, and a stored record without one can't be read back.
   return persistenceService.savePriceTableData(configMode, priceTable, priceTableCache?.version ?? null);
 }
 
-async function hydrate(set: SetTVStore, get: GetTVStore): Promise<void> {
+async function hydrate(store: TVStoreApi): Promise<void> {
+  const { getState: get, setState: set } = store;
   const stored = await persistenceService.loadPriceTableData();
   if (!stored) {
     log.debug('No cached price table data');

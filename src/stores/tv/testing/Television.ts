@@ -11,7 +11,9 @@ import type { createTVStore } from '../tvStore';
  * Every start loads the player anew, as a new process does, and finds what the device has stored.
  */
 export class Television {
-  readonly server = new StandIn();
+  /** How far the screen's clock is ahead of the server's. */
+  clockErrorMs = 0;
+  readonly server = new StandIn(() => Date.now() - this.clockErrorMs);
   device = createMemoryDevice();
   private store: ReturnType<typeof createTVStore> | null = null;
   private switchOff: () => void = () => undefined;
@@ -60,7 +62,7 @@ export class Television {
     const { pairingCode } = this.state;
     return this.server.screens
       .all()
-      .some(({ code }) => code !== null && code.value === pairingCode && code.expiresAt > Date.now());
+      .some(({ code }) => code !== null && code.value === pairingCode && code.expiresAt > this.server.now());
   }
 
   /** The owner types the code that the screen shows. */

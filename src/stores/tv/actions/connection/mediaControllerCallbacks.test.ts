@@ -15,8 +15,9 @@ function setUp() {
   const store = createTVStore();
   store.setState({ medias: ['a', 'b', 'c'].map(media), currentMediaIndex: 2, tvId: 'tv_1' });
   const persisted = vi.spyOn(persistenceService, 'updateMediaState').mockResolvedValue();
-  const callbacks = createMediaControllerCallbacks(store.setState, store.getState);
-  return { store, persisted, callbacks };
+  const positioned = vi.spyOn(persistenceService, 'savePlaylistPosition').mockResolvedValue();
+  const callbacks = createMediaControllerCallbacks(store);
+  return { store, persisted, positioned, callbacks };
 }
 
 test('the shown item stays on the screen wherever a new list has it, and an equal list changes nothing', () => {
@@ -32,13 +33,13 @@ test('the shown item stays on the screen wherever a new list has it, and an equa
 });
 
 test('the same item again is started anew, another one is remembered', () => {
-  const { store, persisted, callbacks } = setUp();
+  const { store, positioned, callbacks } = setUp();
   callbacks.onMediaChanged(media('c'), 2);
   expect(store.getState()).toMatchObject({ currentMediaIndex: 2, playbackRefreshNonce: 1 });
-  expect(persisted).not.toHaveBeenCalled();
+  expect(positioned).not.toHaveBeenCalled();
   callbacks.onMediaChanged(media('a'), 0);
   expect(store.getState()).toMatchObject({ currentMediaIndex: 0, playbackRefreshNonce: 1 });
-  expect(persisted).toHaveBeenCalledWith(expect.objectContaining({ currentMediaIndex: 0 }));
+  expect(positioned).toHaveBeenCalledWith({ mediaId: 'a', currentMediaIndex: 0 });
 });
 
 test('finished downloads are reported, by a screen that has an id', () => {

@@ -1,17 +1,18 @@
 import { EVENT } from '../../../../constants/events';
-import { errorText } from '../../../../lib/errorText';
+import { guarded } from '../../../../lib/guarded';
 import { getLogger } from '../../../../services/logging/getLogger';
 import type { MediaControllerCallbacks } from '../../../../services/media/MediaController';
 import { persistenceService } from '../../../../services/persistenceService';
 import { downloadEventQueueService } from '../../../../services/queue/downloadEventQueueService';
 import { materiallyDifferent, nextRefreshNonce, resolveCurrentMediaIndex } from '../../mediaLists';
-import { clearStuckStateWatchdog } from '../../pairingPollingService';
-import type { GetTVStore, SetTVStore, TVStoreState } from '../../state';
+import { stuckStateWatchdog } from '../../../../services/pairing/StuckStateWatchdog';
+import type { TVStoreApi } from '../../state';
 
 const log = getLogger('tv-store');
 
 /** How the playback engine writes what it plays into the store. */
-export function createMediaControllerCallbacks(set: SetTVStore, get: GetTVStore): MediaControllerCallbacks {
+export function createMediaControllerCallbacks(store: TVStoreApi): MediaControllerCallbacks {
+  const { getState: get, setState: set } = store;
   return {
     onRawMediasUpdated(medias) {
       set({ _rawMedias: medias });
@@ -26,24 +27,27 @@ export function createMediaControllerCallbacks(set: SetTVStore, get: GetTVStore)
         anchorId: before.medias[before.currentMediaIndex]?.id,
       });
       set({ medias, currentMediaIndex, tvState: medias.length > 0 ? 'playing' : 'paired' });
-      clearStuckStateWatchdog();
-      persistPosition(
-        { medias, currentMediaIndex, tvState: before.tvState },
-        'Falha ao persistir estado de mídia (onMediasUpdated)',
+      stuckStateWatchdog.clear();
+      void guarded(log.warn, 'Falha ao persistir estado de mídia (onMediasUpdated)', () =>
+        persistenceService.updateMediaState({
+          medias,
+          currentMediaIndex,
+          tvState: before.tvState,
+          lastUpdated: new Date().toISOString(),
+        }),
       );
     },
 
-    onMediaChanged(_media, index) {
-      const { currentMediaIndex, playbackRefreshNonce, medias, tvState } = get();
+    onMediaChanged(media, index) {
+      const { currentMediaIndex, playbackRefreshNonce } = get();
       if (currentMediaIndex === index) {
         // The same item again: only the nonce tells the player to start it anew.
         set({ playbackRefreshNonce: nextRefreshNonce(playbackRefreshNonce) });
         return;
       }
       set({ currentMediaIndex: index });
-      persistPosition(
-        { medias, currentMediaIndex: index, tvState },
-        'Falha ao persistir estado de mídia (onMediaChanged)',
+      void guarded(log.warn, 'Falha ao persistir estado de mídia (onMediaChanged)', () =>
+        persistenceService.savePlaylistPosition({ mediaId: media?.id ?? null, currentMediaIndex: index }),
       );
     },
 
@@ -64,13 +68,4 @@ export function createMediaControllerCallbacks(set: SetTVStore, get: GetTVStore)
       });
     },
   };
-}
-
-function persistPosition(
-  position: Pick<TVStoreState, 'medias' | 'currentMediaIndex' | 'tvState'>,
-  failureText: string,
-): void {
-  persistenceService
-    .updateMediaState({ ...position, lastUpdated: new Date().toISOString() })
-    .catch((error: unknown) => log.warn(failureText, { error: errorText(error) }));
 }

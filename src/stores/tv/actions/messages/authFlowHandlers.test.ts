@@ -54,7 +54,7 @@ test('a screen that is removed while it still waits for its first playlist gets 
   expect(tv.state).toMatchObject({ authenticated: false, tvState: 'waiting_pairing' });
 });
 
-test('a screen that the server knows by another id takes that id, at the latest with its next start', async () => {
+test('a screen that the server knows by another id takes that id', async () => {
   await tv.pair();
   const { tvId } = tv.state;
   const known = 'tv_11111111-1111-4111-8111-111111111111';
@@ -69,6 +69,5 @@ test('a screen that the server knows by another id takes that id, at the latest 
   expect(tv.heard('authenticate').at(-1)).toMatchObject({ data: { token: tv.state.token } });
   // A server that says it again and again doesn't get as many answers.
   expect(await refuse()).toBe(heard + 1);
-  await tv.restart();
   expect(tv.state).toMatchObject({ authenticated: true, tvId: known });
 });

@@ -1,42 +1,28 @@
 import { EVENT } from '../../../../constants/events';
-import { errorText } from '../../../../lib/errorText';
-import { guardedSync } from '../../../../lib/guarded';
 import { asRecord, asText } from '../../../../lib/records';
+import { readPairingResult } from '../../../../services/auth/authTokenResponse';
 import { getLogger } from '../../../../services/logging/getLogger';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
-import { clearStuckStateWatchdog, stopPairingPolling } from '../../pairingPollingService';
+import { applyPairingResult } from '../../pairing/applyPairingResult';
 import { sendToServer } from '../../sendToServer';
-import type { GetTVStore, SetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { performFactoryReset } from '../../tvResetService';
-import { applyPairingResult } from '../pairing/applyPairingResult';
-import { expiries } from './tokenManagement';
 
 const log = getLogger('auth-handlers');
 
 /** The server's dialogue around a pairing, and the end of one. */
-export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
+export function createAuthFlowHandlers(store: TVStoreApi) {
+  const get = store.getState;
+
   return {
     async handleTvPaired(message: IncomingMessage): Promise<void> {
       const data = asRecord(message.data);
-      const token = asText(data['token']);
-      const userId = asText(data['userId']);
-      const tvId = asText(data['tvId']);
-      log.info('TV pareada com sucesso - ANTES de set()', { tvId, userId, hasToken: !!token, ...summary() });
-      if (!data['success'] || !tvId || !userId) return;
-      if (token) {
-        stopPairingPolling();
-        await applyPairingResult(set, get, { token, userId, tvId, ...expiries(data) }, 'handleTvPaired');
-      } else {
-        set({
-          authenticated: true,
-          tvState: 'paired',
-          tvId,
-          userId,
-          error: null,
-          _disableAuthHydration: false,
-          _suppressPersistedAuthHydrationUntil: null,
-        });
-      }
+      const { tvId, userId } = data;
+      const result = readPairingResult(data);
+      log.info('TV pareada com sucesso - ANTES de set()', { tvId, userId, hasToken: !!result, ...summary() });
+      // Without a token nothing is won yet: the search for one goes on.
+      if (!data['success'] || !result?.tvId) return;
+      await applyPairingResult(store, result, 'handleTvPaired');
       log.info('TV pareada - DEPOIS de set()', summary());
     },
 
@@ -46,8 +32,7 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
         return;
       }
       log.info('TV despareada pelo usuário (authHandlers delegando para performFactoryReset)');
-      guardedSync(log.debug, 'Falha ao parar sincronização de mídias', () => get().stopMediaSyncScheduler());
-      remove(message, asText(asRecord(message.data)['reason']));
+      void performFactoryReset(store, { reason: asText(asRecord(message.data)['reason']), message });
     },
 
     handleTvRemoveRequest(message: IncomingMessage): void {
@@ -59,7 +44,7 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
         log.warn('Remoção já em progresso — ignorando duplicata');
         return;
       }
-      remove(message, 'tv_remove_request');
+      void performFactoryReset(store, { reason: 'tv_remove_request', message });
     },
 
     handlePairingConfirmationRequest(message: IncomingMessage): void {
@@ -90,7 +75,7 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
       if (!isConnected) {
         log.error('WebSocket não conectado para enviar confirmação de pareamento');
       } else if (
-        sendToServer(get, EVENT.PAIRING_CONFIRMATION_RESPONSE, {
+        sendToServer(store, EVENT.PAIRING_CONFIRMATION_RESPONSE, {
           pairingId,
           tvId,
           confirmed: true,
@@ -128,22 +113,15 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
         });
       }
       const tvId = named ?? state.tvId;
-      const token = asText(asRecord(data['tokens'])['accessToken']) ?? asText(data['accessToken']);
-      if (!token || !tvId) {
+      const result = readPairingResult(data);
+      if (!result || !tvId) {
         log.error('Dados de autenticação incompletos no pareamento bidirecional');
-        set({ error: 'Dados de autenticação incompletos no pareamento' });
         return;
       }
-      stopPairingPolling();
-      await applyPairingResult(
-        set,
-        get,
-        { token, userId, tvId, ...expiries(data) },
-        'handlePairingProcessComplete',
-      );
+      await applyPairingResult(store, { ...result, tvId }, 'handlePairingProcessComplete');
       if (get()._webSocketService?.isConnectedWs()) {
         const ack = { pairingId, tvId: data['tvId'], received: true, authenticated: true };
-        if (sendToServer(get, EVENT.PAIRING_SUCCESS_ACK, ack))
+        if (sendToServer(store, EVENT.PAIRING_SUCCESS_ACK, ack))
           log.info('ACK de sucesso do pareamento enviado');
         else log.error('Falha ao enviar ACK de sucesso do pareamento');
       }
@@ -154,17 +132,5 @@ export function createAuthFlowHandlers(set: SetTVStore, get: GetTVStore) {
   function summary() {
     const { authenticated, tvState, connected, medias } = get();
     return { authenticated, tvState, connected, medias: medias.length };
-  }
-
-  function remove(message: IncomingMessage, reason: string | undefined): void {
-    set({ removalInProgress: true });
-    guardedSync(log.warn, 'Erro ao limpar estado de retry', () =>
-      get()._webSocketService?.clearReauthState(),
-    );
-    stopPairingPolling();
-    clearStuckStateWatchdog();
-    performFactoryReset(set, get, { reason, message }).catch((error: unknown) =>
-      log.error('Falha no factory reset', { error: errorText(error) }),
-    );
   }
 }

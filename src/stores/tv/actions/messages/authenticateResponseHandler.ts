@@ -1,14 +1,14 @@
 import { EVENT } from '../../../../constants/events';
 import { errorText } from '../../../../lib/errorText';
 import { guarded } from '../../../../lib/guarded';
-import { isWithin } from '../../../../lib/isWithin';
 import { asRecord, asText } from '../../../../lib/records';
+import { Stopwatch } from '../../../../lib/Stopwatch';
 import { tvIdentityManager } from '../../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../../services/logging/getLogger';
 import { persistenceService } from '../../../../services/persistenceService';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import { sendToServer } from '../../sendToServer';
-import type { GetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 
 const log = getLogger('auth-response-handler');
 
@@ -16,8 +16,8 @@ const log = getLogger('auth-response-handler');
 const RETRY_SPACING_MS = 30_000;
 
 /** The answer to "authenticate": acts only when the server knows the screen by the id in its token. */
-export function createAuthenticateResponseHandler(get: GetTVStore) {
-  let lastRetryAt = 0;
+export function createAuthenticateResponseHandler(store: TVStoreApi) {
+  const sinceRetry = new Stopwatch();
 
   return {
     async handleAuthenticateResponse(message: IncomingMessage): Promise<void> {
@@ -34,13 +34,17 @@ export function createAuthenticateResponseHandler(get: GetTVStore) {
         return;
       }
       log.warn('authenticate_response.tv_id_mismatch.healing', {
-        tvId: get().tvId,
+        tvId: store.getState().tvId,
         jwtTvId,
         message: text,
       });
       try {
         const healed = await tvIdentityManager.syncWithServer(jwtTvId);
-        if (healed) await rewriteStoredTvId(healed);
+        if (healed) {
+          // Messages that name the healed id are for this screen.
+          store.setState({ tvId: healed });
+          await rewriteStoredTvId(healed);
+        }
         log.info('authenticate_response.tv_id_mismatch.heal_applied', { tvId: healed });
       } catch (failure) {
         log.error('authenticate_response.tv_id_mismatch.heal_failed', { error: errorText(failure) });
@@ -51,14 +55,13 @@ export function createAuthenticateResponseHandler(get: GetTVStore) {
   };
 
   function authenticateAgain(): void {
-    const { _webSocketService, token } = get();
-    const now = Date.now();
-    if (!_webSocketService || !token || isWithin(RETRY_SPACING_MS, now - lastRetryAt)) {
+    const { _webSocketService, token } = store.getState();
+    if (!_webSocketService || !token || sinceRetry.isWithin(RETRY_SPACING_MS)) {
       log.warn('authenticate_response.tv_id_mismatch.cannot_retry');
       return;
     }
-    lastRetryAt = now;
-    if (sendToServer(get, EVENT.AUTHENTICATE, { token })) {
+    sinceRetry.start();
+    if (sendToServer(store, EVENT.AUTHENTICATE, { token })) {
       log.info('authenticate_response.tv_id_mismatch.retry_sent');
     } else {
       log.error('authenticate_response.tv_id_mismatch.retry_failed');

@@ -1,11 +1,9 @@
-import { errorText } from '../../../../lib/errorText';
-import { guardedSync } from '../../../../lib/guarded';
 import { asRecord, asText } from '../../../../lib/records';
-import { tokenLifecycle } from '../../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../../services/logging/getLogger';
 import { batchQueueService } from '../../../../services/queue/batchQueueService';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
-import type { GetTVStore, SetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
+import { renewLogin } from '../../connection/renewLogin';
 import { stopTimers } from '../../stopTimers';
 import { alvoEhEstaTV } from './addressee';
 
@@ -15,7 +13,8 @@ const log = getLogger('tv-store');
 const STREAMING_SAFETY_MS = 600_000;
 
 /** What the server says of the connection, of its errors, and of who is watching. */
-export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore) {
+export function createConnectionNoticeHandlers(store: TVStoreApi) {
+  const { getState: get, setState: set } = store;
   const nothing = () => undefined;
 
   return {
@@ -46,23 +45,14 @@ export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore)
         reason,
         forMessageType: data['for_message_type'],
       });
-      guardedSync(log.error, 'Falha ao processar reauth_required', () =>
-        get()._webSocketService?.requestReauthenticate(reason),
-      );
+      void get()._webSocketService?.requestReauthenticate(reason);
     },
 
     async handleTokenExpired(message: IncomingMessage): Promise<void> {
       const reason = asText(asRecord(message.data)['reason']) ?? 'heartbeat_reauth_failed';
       log.warn('token_expired recebido do servidor - acionando refresh-first', { reason });
-      try {
-        const outcome = await tokenLifecycle.ensureValidToken();
-        log.info('token_expired: resultado do ensureValidToken', { kind: outcome.kind });
-        if (outcome.kind === 'ok' || outcome.kind === 'refreshed') {
-          get()._webSocketService?.requestReauthenticate(`token_expired.${reason}`);
-        }
-      } catch (error) {
-        log.error('Falha ao processar token_expired', { error: errorText(error) });
-      }
+      const login = await renewLogin(store, { source: `token_expired.${reason}`, isRefused: true });
+      if (login === 'good') await get()._webSocketService?.requestReauthenticate(`token_expired.${reason}`);
     },
 
     handleUserAuthUpdate(message: IncomingMessage): void {
@@ -79,9 +69,9 @@ export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore)
     },
 
     handleStartStreaming(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message)) return;
+      if (!alvoEhEstaTV(store, message)) return;
       log.info('start_streaming recebido — switching to STREAMING mode');
-      stopTimers(set, get, '_streamingModeTimeout');
+      stopTimers(store, '_streamingModeTimeout');
       const _streamingModeTimeout = setTimeout(() => {
         log.warn('Streaming safety timeout fired — reverting to IDLE');
         returnToIdle();
@@ -97,7 +87,7 @@ export function createConnectionNoticeHandlers(set: SetTVStore, get: GetTVStore)
   };
 
   function returnToIdle(): void {
-    stopTimers(set, get, '_streamingModeTimeout');
+    stopTimers(store, '_streamingModeTimeout');
     set({ streamingMode: 'idle' });
     batchQueueService.setStreamingMode('idle');
   }

@@ -9,17 +9,18 @@ import type { IncomingMessage } from '../../../../services/websocket/socketTypes
 import { useAudioStore } from '../../../audioStore';
 import { useOrientationStore } from '../../../orientationStore';
 import { sendToServer } from '../../sendToServer';
-import type { GetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { tvIdsMatch } from '../../tvIds';
 import { alvoEhEstaTV } from './addressee';
 
 const log = getLogger('tv-store');
 
 /** Sound, orientation, lock and packages, as the dashboard sets them. */
-export function createDeviceControlHandlers(get: GetTVStore) {
+export function createDeviceControlHandlers(store: TVStoreApi) {
+  const { getState: get } = store;
   return {
     handleOrientationChangeRequest(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'orientation_change para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'orientation_change para outra TV - ignorando')) return;
       const { orientation } = asRecord(message.data);
       log.info('Solicitação de mudança de orientação', { orientation });
       void guarded(log.error, 'Erro ao processar mudança de orientação', () =>
@@ -28,7 +29,7 @@ export function createDeviceControlHandlers(get: GetTVStore) {
     },
 
     handleAudioControl(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'audio_control para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'audio_control para outra TV - ignorando')) return;
       const payload = payloadOf(message);
       const action = asText(payload['action']);
       log.info('Controle de áudio recebido', { action, volume: payload['volume'] });
@@ -43,18 +44,18 @@ export function createDeviceControlHandlers(get: GetTVStore) {
       try {
         await guarded(log.warn, 'falha ao aplicar config de rádio', () => handleRadioConfigUpdate(payload));
         const report = await buildRadioStateReport();
-        sendToServer(get, 'radio_state', { ...report, tvId: get().tvId });
+        sendToServer(store, 'radio_state', { ...report, tvId: get().tvId });
       } catch (error) {
         log.warn('rádio indisponível neste device', { error: errorText(error) });
       }
     },
 
     handleScreenLockRequest(message: IncomingMessage): void {
-      if (alvoEhEstaTV(get, message)) get().applyScreenLock(true);
+      if (alvoEhEstaTV(store, message)) get().applyScreenLock(true);
     },
 
     handleScreenUnlockRequest(message: IncomingMessage): void {
-      if (alvoEhEstaTV(get, message)) get().applyScreenLock(false);
+      if (alvoEhEstaTV(store, message)) get().applyScreenLock(false);
     },
 
     handleNativeUpdateAvailable(message: IncomingMessage): void {

@@ -3,12 +3,13 @@ import { LAYOUT_UPDATED_EVENT, layoutEvents } from '../../../../services/layoutE
 import { getLogger } from '../../../../services/logging/getLogger';
 import { extractMessageTvId } from '../../../../services/websocket/incomingFrame';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
-import type { GetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { tvIdsMatch } from '../../tvIds';
 
 const log = getLogger('ws-layout');
 
-export function createLayoutHandlers(get: GetTVStore) {
+export function createLayoutHandlers(store: TVStoreApi) {
+  const { getState: get } = store;
   return {
     handleLayoutUpdated(message: IncomingMessage): void {
       if (!tvIdsMatch(extractMessageTvId(message.data), get().tvId)) {

@@ -12,16 +12,17 @@ import {
 import { executeRemoteAdbRequest } from '../../../../services/remoteAdb';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import { sendToServer } from '../../sendToServer';
-import type { GetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { alvoEhEstaTV } from './addressee';
 
 const log = getLogger('tv-store');
 
 /** The maintenance window, and the shell commands that only run while it is open. */
-export function createMaintenanceHandlers(get: GetTVStore) {
+export function createMaintenanceHandlers(store: TVStoreApi) {
+  const { getState: get } = store;
   return {
     async handleRemoteOpRequest(message: IncomingMessage): Promise<void> {
-      if (!alvoEhEstaTV(get, message, 'tv_op_request para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'tv_op_request para outra TV - ignorando')) return;
       const requestId = asText(asRecord(message.data)['requestId']) ?? 'unknown';
       log.info('tv_op_request recebido', { requestId, tvId: get().tvId });
       // Work in progress keeps the window open; it never opens a closed one.
@@ -29,7 +30,7 @@ export function createMaintenanceHandlers(get: GetTVStore) {
       const result = await executeRemoteAdbRequest(message.data);
 
       const { success, exitCode } = result;
-      if (sendToServer(get, 'tv_op_result', { ...result, tvId: get().tvId })) {
+      if (sendToServer(store, 'tv_op_result', { ...result, tvId: get().tvId })) {
         log.info('tv_op_result enviado', { requestId, success, exitCode });
       } else {
         log.warn('tv_op_result não enviado: WebSocket indisponível', { requestId });
@@ -37,7 +38,7 @@ export function createMaintenanceHandlers(get: GetTVStore) {
     },
 
     handleMaintenanceModeRequest(message: IncomingMessage): void {
-      if (!alvoEhEstaTV(get, message, 'tv_maintenance_mode para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'tv_maintenance_mode para outra TV - ignorando')) return;
       const request = v.safeParse(MaintenanceModeRequestSchema, message.data ?? {});
       if (!request.success) {
         log.warn('tv_maintenance_mode payload inválido - ignorando', {

@@ -6,7 +6,7 @@ import { normalizeWebSocketMessage } from '../../../../services/websocket/incomi
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
 import { createMediaHandlers } from '../../mediaHandlers';
 import { sendToServer } from '../../sendToServer';
-import type { GetTVStore, SetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { createAuthHandlers } from './authHandlers';
 import { createLayoutHandlers } from './layoutHandlers';
 import { createPriceTableHandlers } from './priceTableHandlers';
@@ -21,13 +21,13 @@ export interface MessageDispatcher {
 }
 
 /** One table from the server's message types to what the screen does about them. */
-export function createMessageHandlers(set: SetTVStore, get: GetTVStore): MessageDispatcher {
-  const auth = createAuthHandlers(set, get);
-  const media = createMediaHandlers(set, get);
-  const priceTable = createPriceTableHandlers(set, get);
-  const layout = createLayoutHandlers(get);
-  const system = createSystemHandlers(set, get);
-  const logStream = createLogStreamHandlers(() => get()._webSocketService);
+export function createMessageHandlers(store: TVStoreApi): MessageDispatcher {
+  const auth = createAuthHandlers(store);
+  const media = createMediaHandlers(store);
+  const priceTable = createPriceTableHandlers(store);
+  const layout = createLayoutHandlers(store);
+  const system = createSystemHandlers(store);
+  const logStream = createLogStreamHandlers(() => store.getState()._webSocketService);
 
   const table = new Map<string, Handler>([
     ['pairing_code_updated', auth.handlePairingCodeUpdated],
@@ -134,14 +134,15 @@ export function createMessageHandlers(set: SetTVStore, get: GetTVStore): Message
       playlistId: data['playlistId'] ?? data['playlist_id'],
       syncId,
     });
-    get()
+    store
+      .getState()
       .refreshMediasNow('playlist_sync', true)
       .catch((error: unknown) =>
         log.warn('Falha no refresh disparado por playlist_sync', { error: errorText(error) }),
       );
     if (!syncId) return;
     const timestamp = new Date().toISOString();
-    sendToServer(get, 'playlist_sync_ack', { syncId, status: 'success', timestamp }, timestamp);
+    sendToServer(store, 'playlist_sync_ack', { syncId, status: 'success', timestamp }, timestamp);
     log.info('playlist_sync ACK enviado (notificação → refresh)', { syncId });
   }
 }

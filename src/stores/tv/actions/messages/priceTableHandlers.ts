@@ -4,7 +4,7 @@ import { asRecord } from '../../../../lib/records';
 import { getLogger } from '../../../../services/logging/getLogger';
 import { extractMessageTvId } from '../../../../services/websocket/incomingFrame';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
-import type { GetTVStore, SetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { stopTimers } from '../../stopTimers';
 import { tvIdsMatch } from '../../tvIds';
 
@@ -13,8 +13,9 @@ const log = getLogger('ws-price-table');
 const MIN_FETCH_SPACING_MS = 500;
 
 /** New prices and new modes. Somebody who edits a price table sends many updates in a row: most share a fetch. */
-export function createPriceTableHandlers(set: SetTVStore, get: GetTVStore) {
-  const cleanup = () => stopTimers(set, get, '_priceTableFetchTimeout');
+export function createPriceTableHandlers(store: TVStoreApi) {
+  const { getState: get, setState: set } = store;
+  const cleanup = () => stopTimers(store, '_priceTableFetchTimeout');
 
   function fetchSoon(): void {
     cleanup();

@@ -11,7 +11,7 @@ import {
 } from '../../../../services/screenshotService';
 import { extractMessageTvId } from '../../../../services/websocket/incomingFrame';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
-import type { GetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { alvoEhEstaTV } from './addressee';
 
 const log = getLogger('tv-store');
@@ -22,10 +22,11 @@ const RETRY_DELAY_MS = 500;
 const WORTH_A_RETRY = ['CAPTURE_FAILED', 'CAPTURE_ERROR', 'PIXEL_COPY_ERROR', 'CANVAS_FALLBACK_FAILED'];
 
 /** Takes a picture of the screen for the dashboard. It travels over HTTP: it is too large for the socket. */
-export function createScreenshotHandler(get: GetTVStore) {
+export function createScreenshotHandler(store: TVStoreApi) {
+  const { getState: get } = store;
   return {
     async handleScreenshotRequest(message: IncomingMessage): Promise<void> {
-      if (!alvoEhEstaTV(get, message, 'screenshot_request para outra TV - ignorando')) return;
+      if (!alvoEhEstaTV(store, message, 'screenshot_request para outra TV - ignorando')) return;
       const { tvId, token } = get();
       const requestId = asText(asRecord(message.data)['requestId']);
       log.info('Screenshot request recebido', { requestId, tvId });

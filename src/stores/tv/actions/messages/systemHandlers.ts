@@ -1,15 +1,15 @@
-import type { GetTVStore, SetTVStore } from '../../state';
+import type { TVStoreApi } from '../../state';
 import { createConnectionNoticeHandlers } from './connectionNoticeHandlers';
 import { createDeviceControlHandlers } from './deviceControlHandlers';
 import { createMaintenanceHandlers } from './maintenanceHandlers';
 import { createScreenshotHandler } from './screenshotHandler';
 
 /** What the server asks of the device, and what it says about the connection. */
-export function createSystemHandlers(set: SetTVStore, get: GetTVStore) {
+export function createSystemHandlers(store: TVStoreApi) {
   return {
-    ...createConnectionNoticeHandlers(set, get),
-    ...createDeviceControlHandlers(get),
-    ...createMaintenanceHandlers(get),
-    ...createScreenshotHandler(get),
+    ...createConnectionNoticeHandlers(store),
+    ...createDeviceControlHandlers(store),
+    ...createMaintenanceHandlers(store),
+    ...createScreenshotHandler(store),
   };
 }

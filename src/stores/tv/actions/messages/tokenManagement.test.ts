@@ -47,25 +47,24 @@ test('for half an hour after its last token, a screen takes none of another acco
   expect(tv.state).toMatchObject({ userId: 'bia', token: 'bia.access.token' });
 });
 
-test('a refused code ends the login of a screen, which shows a new code under its old id', async () => {
-  await tv.pair();
-  const { tvId } = tv.state;
+test('a refused code is replaced by a new one, and a late refusal says nothing to a paired screen', async () => {
+  const { tvId, pairingCode } = tv.state;
   await hear({ success: false, error: 'expired', tvId });
-  expect(tv.state).toMatchObject({ authenticated: false, token: null, tvState: 'waiting_pairing', tvId });
-  expect(tv.state.isGeneratingCode).toBe(false);
+  expect(tv.state.pairingCode).not.toBe(pairingCode);
   expect(tv.showsGoodCode).toBe(true);
 
-  vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
-  await tv.restart();
-  expect(tv.state).toMatchObject({ authenticated: false, tvId });
+  await tv.pair();
+  const { token } = tv.state;
+  await hear({ success: false, error: 'expired', tvId });
+  expect(tv.state).toMatchObject({ authenticated: true, token, tvId });
 });
 
-test('tokens without an owner change nothing but the error', async () => {
+test('tokens without an owner change nothing, and the search for a pairing goes on', async () => {
   const { tvId, pairingCode } = tv.state;
   await hear({ success: true, accessToken: 'a.b.c', tvId });
-  expect(tv.state).toMatchObject({
-    authenticated: false,
-    error: 'Dados de autenticação incompletos',
-    pairingCode,
-  });
+  expect(tv.state).toMatchObject({ authenticated: false, pairingCode });
+  tv.server.conditions.pairingRoad = 'polling';
+  await tv.pair();
+  await tv.pass(MINUTE);
+  expect(tv.state.authenticated).toBe(true);
 });

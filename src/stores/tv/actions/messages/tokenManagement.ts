@@ -1,32 +1,26 @@
 import { errorText } from '../../../../lib/errorText';
 import { guardedSync } from '../../../../lib/guarded';
-import { isWithin } from '../../../../lib/isWithin';
 import { asRecord, asText, type JsonObject } from '../../../../lib/records';
-import { withoutAbsent } from '../../../../lib/withoutAbsent';
-import { isValidJwtFormat, parseAuthTokenResponse } from '../../../../services/auth/authTokenResponse';
-import { evaluateUnpair } from '../../../../services/auth/despareamentoGuard';
-import { httpService } from '../../../../services/http/httpService';
+import { uptimeMs } from '../../../../lib/Stopwatch';
+import { isValidJwtFormat, readPairingResult } from '../../../../services/auth/authTokenResponse';
 import { tvIdentityManager } from '../../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../../services/logging/getLogger';
-import { persistenceService } from '../../../../services/persistenceService';
 import type { IncomingMessage } from '../../../../services/websocket/socketTypes';
-import { startPairingPolling, stopPairingPolling } from '../../pairingPollingService';
-import type { GetTVStore, SetTVStore } from '../../state';
+import { applyPairingResult } from '../../pairing/applyPairingResult';
+import { requestAndShowCode, showPairingCode } from '../../pairing/pairingCode';
+import { holdsLogin } from '../../session';
+import type { TVStoreApi } from '../../state';
 import { normalizeTvId } from '../../tvIds';
-import { adoptPushedCode } from '../pairing/adoptPushedCode';
-import { applyPairingResult } from '../pairing/applyPairingResult';
-import { applyServerScreenLock, LOGGED_OUT } from '../pairing/authenticatedPatch';
-import { requestPairingCode } from '../pairing/requestPairingCode';
-import { recordTransition } from '../pairing/tvStateMachine';
 
 const log = getLogger('auth-handlers');
 
 /** For this long after its last token, a screen takes no tokens of another account. */
 const OWNER_PROTECTION_MS = 1_800_000;
-const SUPPRESS_HYDRATION_MS = 30_000;
 
 /** The two messages by which the server hands a screen its tokens over the socket. */
-export function createTokenHandlers(set: SetTVStore, get: GetTVStore) {
+export function createTokenHandlers(store: TVStoreApi) {
+  const { getState: get, setState: set } = store;
+
   return {
     async handleTvCodeAuthenticate(message: IncomingMessage): Promise<void> {
       const data = asRecord(message.data);
@@ -44,30 +38,22 @@ export function createTokenHandlers(set: SetTVStore, get: GetTVStore) {
     async handleTvPairingToken(message: IncomingMessage): Promise<void> {
       const data = asRecord(message.data);
       const code = asText(data['pairingCode']);
-      const token = asText(data['accessToken']);
-      const userId = asText(data['userId']);
+      const result = readPairingResult(data);
       const tvId = asText(data['tvId']);
 
-      if (code && tvId && !token) {
-        takePushedCode(code, tvId, data);
-      } else if (!token || !userId || !tvId) {
+      if (code && tvId && !data['accessToken']) {
+        log.info('Código de pareamento recebido do servidor');
+        showPairingCode(store, code, { context: 'handleTvPairingToken' });
+      } else if (!result?.tvId) {
         log.error('Mensagem de pareamento inválida ou incompleta', {
-          hasAccessToken: Boolean(token),
+          hasAccessToken: Boolean(data['accessToken']),
           hasPairingCode: Boolean(code),
           hasTvId: Boolean(tvId),
-          hasUserId: Boolean(userId),
-          ...data,
+          hasUserId: Boolean(data['userId']),
         });
-        set({ error: 'Dados de pareamento inválidos ou incompletos', tvState: 'error' });
       } else {
         log.info('Tokens de autenticação recebidos do servidor');
-        stopPairingPolling();
-        await applyPairingResult(
-          set,
-          get,
-          { token, userId, tvId, ...expiries(data) },
-          'handleTvPairingToken',
-        );
+        await applyPairingResult(store, result, 'handleTvPairingToken');
       }
     },
   };
@@ -95,7 +81,7 @@ export function createTokenHandlers(set: SetTVStore, get: GetTVStore) {
 
   function isFromThisOwner(data: JsonObject): boolean {
     const { authenticated, token, userId, _tokenIssuedAt } = get();
-    const isFresh = isWithin(OWNER_PROTECTION_MS, Date.now() - (_tokenIssuedAt ?? 0));
+    const isFresh = uptimeMs() - (_tokenIssuedAt ?? -Infinity) < OWNER_PROTECTION_MS;
     const named = asText(data['userId']);
     if (!authenticated || !token || !isFresh || !named || !userId) return true;
     if (named !== userId) {
@@ -107,98 +93,24 @@ export function createTokenHandlers(set: SetTVStore, get: GetTVStore) {
   }
 
   async function acceptTokens(data: JsonObject): Promise<void> {
-    const tokens = parseAuthTokenResponse(data);
-    if (tokens && !isValidJwtFormat(tokens.accessToken)) log.warn('Token JWT recebido tem formato inválido');
-    if (!tokens?.userId || !tokens.tvId) {
+    const result = readPairingResult(data);
+    if (result && !isValidJwtFormat(result.token)) log.warn('Token JWT recebido tem formato inválido');
+    if (!result?.tvId) {
       log.error('Dados de autenticação incompletos');
-      set({ error: 'Dados de autenticação incompletos' });
       return;
     }
-    stopPairingPolling();
-    const { accessToken: token, userId, tvId, ...rest } = tokens;
-    await applyPairingResult(set, get, { ...rest, token, userId, tvId }, 'handleTvCodeAuthenticate');
-    applyServerScreenLock(get, data['screenLocked']);
+    await applyPairingResult(store, result, 'handleTvCodeAuthenticate');
+    const locked = data['screenLocked'];
+    if (typeof locked === 'boolean') get().applyScreenLock(locked);
   }
 
-  /** The server refused the code: back to a new one, with the screen's identity kept. */
+  /** The server refused the code, which says nothing about a login that the screen has. */
   function refuseCode(reason: string): void {
-    log.error('Falha na autenticação — limpando token e reiniciando pareamento', { reason });
-    const { permit } = evaluateUnpair({
-      reason: 'pairing_code_invalid',
-      source: 'tokenManagement',
-      context: { error: reason },
-    });
-    if (permit) {
-      persistenceService.clearAuthData().catch((error: unknown) =>
-        log.warn('Erro ao limpar auth data após falha de autenticação (não crítico)', {
-          error: errorText(error),
-        }),
-      );
-    }
-    httpService.setAuthToken(null);
-    recordTransition(
-      get().tvState,
-      'waiting_pairing',
-      'authenticate_success_false',
-      'tokenManagement.handleTvCodeAuthenticate',
-    );
-    set({
-      ...LOGGED_OUT,
-      tvState: 'waiting_pairing',
-      error: null,
-      _disableAuthHydration: false,
-      _suppressPersistedAuthHydrationUntil: Date.now() + SUPPRESS_HYDRATION_MS,
-    });
-    const service = get()._webSocketService;
-    if (!service) {
-      log.warn('WebSocket service indisponível após falha de autenticação');
-      return;
-    }
-    if (!get().isGeneratingCode) void replaceCode();
+    if (holdsLogin(get())) return;
+    log.error('Código de pareamento recusado — gerando outro', { reason });
+    void requestAndShowCode(store, 'handleTvCodeAuthenticate', { isReplacement: true });
     guardedSync(log.warn, 'Falha ao notificar servidor sobre authentication_failed', () =>
-      service.sendStatusNotification('OFFLINE', 'authentication_failed'),
+      get()._webSocketService?.sendStatusNotification('OFFLINE', 'authentication_failed'),
     );
   }
-
-  async function replaceCode(): Promise<void> {
-    set({ isGeneratingCode: true });
-    try {
-      const pairingCode = await requestPairingCode(get);
-      if (!pairingCode) return;
-      set({ pairingCode, error: null });
-      log.info('Novo código gerado após falha de autenticação');
-    } catch (error) {
-      log.error('Erro ao gerar código após falha de autenticação', { error: errorText(error) });
-      set({ error: 'Falha ao gerar código de pareamento', tvState: 'error' });
-    } finally {
-      set({ isGeneratingCode: false });
-    }
-  }
-
-  function takePushedCode(code: string, tvId: string, data: JsonObject): void {
-    log.info('Código de pareamento recebido do servidor');
-    adoptPushedCode(get, code);
-    set({
-      pairingCode: code,
-      pairingCodeData: {
-        code,
-        createdAt: new Date().toISOString(),
-        expiresAt: asText(data['expiresAt']) ?? '',
-      },
-      tvState: 'waiting_pairing',
-      error: null,
-      _disableAuthHydration: false,
-      _suppressPersistedAuthHydrationUntil: null,
-    });
-    startPairingPolling(tvId, set, get);
-  }
-}
-
-/** The times and the refresh token of a message that spells them in camelCase only. */
-export function expiries(data: JsonObject) {
-  return withoutAbsent({
-    expiresAt: asText(data['expiresAt']),
-    refreshToken: asText(data['refreshToken']),
-    refreshExpiresAt: asText(data['refreshExpiresAt']),
-  });
 }

@@ -1,0 +1,53 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { COLORS } from '../constants/colorPalettes';
+import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
+import { FittedText } from './FittedText';
+
+interface ConnectionStatusBarProps {
+  isWebSocketConnected: boolean;
+  isInternetConnected: boolean;
+  /** Null while nobody has measured it. */
+  isInternetReachable: boolean | null;
+  networkType?: string | null;
+}
+
+/** For a technician: what the screen lacks for a connection. Nothing when it lacks nothing. */
+export const ConnectionStatusBar = memo(function ConnectionStatusBar({
+  isWebSocketConnected,
+  isInternetConnected,
+  isInternetReachable,
+  networkType,
+}: ConnectionStatusBarProps) {
+  const styles = useFittedStyles(createStyles);
+  const hasInternet = isInternetConnected && isInternetReachable !== false;
+  if (hasInternet && isWebSocketConnected) return null;
+  const message = hasInternet ? '📡 Conectando ao servidor...' : '🚫 Sem conexão com a internet';
+  const backgroundColor = hasInternet ? COLORS.WARNING : COLORS.ERROR;
+  return (
+    <View role="alert" aria-label={message} style={[styles.bar, { backgroundColor }]}>
+      <FittedText style={styles.message}>{message}</FittedText>
+      {networkType ? <FittedText style={styles.type}>{networkType.toUpperCase()}</FittedText> : null}
+    </View>
+  );
+});
+
+function createStyles(fit: Fit) {
+  return StyleSheet.create({
+    bar: {
+      position: 'absolute',
+      top: 0,
+      left: 0,
+      right: 0,
+      zIndex: 100,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: fit(24),
+      padding: fit(16),
+    },
+    message: { color: COLORS.TEXT, fontSize: fit(36), lineHeight: fit(46), fontWeight: 'bold' },
+    type: { color: COLORS.TEXT, fontSize: fit(26), lineHeight: fit(34), opacity: 0.8 },
+  });
+}

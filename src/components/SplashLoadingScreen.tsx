@@ -1,0 +1,60 @@
+import { memo } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { COLORS } from '../constants/colorPalettes';
+import type { LoadingState } from '../hooks/app/useAppLoading';
+import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
+import { device } from '../platform';
+import { FittedText } from './FittedText';
+
+/** What is seen for the moment in which the player finds its playlist. */
+export const SplashLoadingScreen = memo(function SplashLoadingScreen({
+  loadingState: { loadingMessage, progress, cachedCount },
+}: {
+  loadingState: LoadingState;
+}) {
+  const styles = useFittedStyles(createStyles);
+  const cached = cachedCount === 1 ? '1 mídia em cache' : `${cachedCount} mídias em cache`;
+  return (
+    <View style={styles.screen}>
+      <View style={styles.block}>
+        <FittedText style={styles.title}>Quenvaris</FittedText>
+        <FittedText style={styles.text}>Smart TV Experience</FittedText>
+      </View>
+      <View style={styles.block}>
+        <View style={styles.bar}>
+          <View style={[styles.done, { width: `${progress}%` }]} />
+        </View>
+        <ActivityIndicator size="large" color={COLORS.PRIMARY} />
+        <FittedText style={styles.text}>{loadingMessage}</FittedText>
+        {cachedCount > 0 ? <FittedText style={styles.small}>{cached}</FittedText> : null}
+      </View>
+      <FittedText style={styles.small}>
+        {`Powered by Quenvaris  v${device.build.logicVersion ?? '1.0.0'}`}
+      </FittedText>
+    </View>
+  );
+});
+
+function createStyles(fit: Fit) {
+  return StyleSheet.create({
+    screen: {
+      flex: 1,
+      alignItems: 'center',
+      justifyContent: 'space-around',
+      backgroundColor: COLORS.BACKGROUND,
+    },
+    block: { alignItems: 'center', gap: fit(28) },
+    title: { color: COLORS.TEXT, fontSize: fit(112), lineHeight: fit(140), fontWeight: 'bold' },
+    text: { color: COLORS.SECONDARY_TEXT, fontSize: fit(40), lineHeight: fit(52) },
+    small: { color: COLORS.SECONDARY_TEXT, fontSize: fit(30), lineHeight: fit(40) },
+    bar: {
+      width: fit(640),
+      height: fit(8),
+      borderRadius: fit(4),
+      overflow: 'hidden',
+      backgroundColor: COLORS.SURFACE,
+    },
+    done: { height: '100%', backgroundColor: COLORS.PRIMARY },
+  });
+}

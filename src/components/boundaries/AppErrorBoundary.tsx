@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react';
+
+import { device } from '../../platform';
+import { getLogger } from '../../services/logging/getLogger';
+import { ErrorBoundary } from './ErrorBoundary';
+
+const log = getLogger('lifecycle');
+
+/** The last boundary: whatever escapes all others starts the whole application anew. */
+export function AppErrorBoundary({ children }: { children: ReactNode }) {
+  return (
+    <ErrorBoundary
+      maxRetries={3}
+      onError={(error, { componentStack }) =>
+        log.error('Critical app error caught by ErrorBoundary', {
+          error: error.message,
+          stack: error.stack,
+          componentStack,
+          appVersion: device.build.logicVersion,
+        })
+      }
+    >
+      {children}
+    </ErrorBoundary>
+  );
+}

@@ -1,0 +1,65 @@
+import type { ErrorInfo, ReactNode } from 'react';
+
+import { errorText } from '../../lib/errorText';
+import { device } from '../../platform';
+import { getLogger } from '../../services/logging/getLogger';
+import { safeReload } from '../../services/safeReload';
+import { RecoveryBoundary } from './RecoveryBoundary';
+
+const log = getLogger('error-boundary');
+
+interface ErrorBoundaryProps {
+  children: ReactNode;
+  fallback?: ReactNode;
+  maxRetries?: number;
+  /** Without it, what has failed stays away until the application restarts. */
+  enableAutoRecovery?: boolean;
+  onError?: (error: Error, info: ErrorInfo) => void;
+  onForceReconnect?: () => void;
+}
+
+/** The boundary of a whole screen. When its retries are used up, a newer version of the logic may help. */
+export function ErrorBoundary({
+  maxRetries = 5,
+  enableAutoRecovery = true,
+  onForceReconnect,
+  ...props
+}: ErrorBoundaryProps) {
+  return (
+    <RecoveryBoundary
+      {...props}
+      rules={{
+        log,
+        caught: 'ErrorBoundary caught an error',
+        status: 'Recuperando sistema...',
+        maxRetries: enableAutoRecovery ? maxRetries : 0,
+        baseDelayMs: 2000,
+        maxDelayMs: 10_000,
+        pauseMs: 15_000,
+        pauseStatus: 'Aguardando para tentar novamente...',
+      }}
+      onExhausted={() => {
+        void applyNewerVersion();
+        onForceReconnect?.();
+      }}
+    />
+  );
+}
+
+async function applyNewerVersion(): Promise<void> {
+  const { updater } = device;
+  if (!updater.isEnabled) return;
+  try {
+    if (!(await updater.check()).isAvailable) return;
+  } catch (error) {
+    log.debug('Failed to check for updates during error recovery', { error: errorText(error) });
+    return;
+  }
+  log.info('Update available during recovery - applying');
+  try {
+    await updater.fetch();
+    await safeReload('error_recovery_ota', 'ErrorBoundary', { force: true });
+  } catch (error) {
+    log.error('Failed to apply update', { error: errorText(error) });
+  }
+}

@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { MediaErrorBoundary } from './MediaErrorBoundary';
+import { PlayerRecoveryBoundary } from './PlayerRecoveryBoundary';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+let isBroken = false;
+function Fragile({ text = 'Oferta' }: { text?: string }) {
+  if (isBroken) throw new Error('quebrou');
+  return text;
+}
+
+/** In steps: what React draws in one of them sets the timers of the next. */
+async function pass(ms: number) {
+  for (let passed = 0; passed < ms; passed += 500) await act(() => vi.advanceTimersByTimeAsync(500));
+}
+
+test('what can’t be drawn leaves its neighbours alone and comes back by itself', async () => {
+  isBroken = true;
+  const reconnect = vi.fn();
+  render(
+    <>
+      <PlayerRecoveryBoundary onForceReconnect={reconnect}>
+        <Fragile />
+      </PlayerRecoveryBoundary>
+      <span>vizinho</span>
+    </>,
+  );
+  expect(screen.getByText('Reconectando... (1/10)')).toBeTruthy();
+  expect(screen.getByText('vizinho')).toBeTruthy();
+  await pass(1000);
+  expect(screen.getByText('Reconectando... (2/10)')).toBeTruthy();
+
+  await pass(60_000);
+  expect(reconnect).toHaveBeenCalled();
+  isBroken = false;
+  await pass(15_000);
+  expect(screen.getByText('Oferta')).toBeTruthy();
+});
+
+test('an item that breaks the screen twice is skipped', async () => {
+  isBroken = true;
+  const skip = vi.fn();
+  render(
+    <MediaErrorBoundary mediaId="a" mediaTitle="Café" onSkipMedia={skip}>
+      <Fragile />
+    </MediaErrorBoundary>,
+  );
+  expect(screen.getByText('Café')).toBeTruthy();
+  expect(skip).not.toHaveBeenCalled();
+  await pass(1500);
+  expect(skip).toHaveBeenCalledOnce();
+});

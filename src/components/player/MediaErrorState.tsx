@@ -1,0 +1,21 @@
+import { useMemo } from 'react';
+
+import { useDelayedFlag } from '../../hooks/useDelayedFlag';
+import { derivePlayerStatus } from './playerStatus';
+import { PlayerStatusScreen } from './PlayerStatusScreen';
+
+interface MediaErrorStateProps {
+  isOffline?: boolean;
+  isLoadingMedias: boolean;
+  hasTimedOut: boolean;
+}
+
+/** The status of a playlist without anything to play. A short loss of the connection isn't worth a word. */
+export function MediaErrorState({ isOffline = false, isLoadingMedias, hasTimedOut }: MediaErrorStateProps) {
+  const hasLostConnection = useDelayedFlag(isOffline);
+  const descriptor = useMemo(
+    () => derivePlayerStatus({ isOffline: hasLostConnection, isLoadingMedias, hasTimedOut }),
+    [hasLostConnection, isLoadingMedias, hasTimedOut],
+  );
+  return <PlayerStatusScreen descriptor={descriptor} testID="media-error-state" />;
+}

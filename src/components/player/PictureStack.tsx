@@ -1,0 +1,54 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { PLAYER_COLORS } from '../../constants/colorPalettes';
+import { ImageView } from '../../platform/views';
+import { getDeviceCapability } from '../../services/device/deviceCapability';
+
+export interface Picture {
+  mediaId: string;
+  /** A file on the device. */
+  source: string;
+}
+
+interface PictureStackProps {
+  /** What is to be seen; null while a video is. */
+  wanted: Picture | null;
+  /** What was seen last. It stays until something else can be seen in its place: no black frame between two items. */
+  seen: Picture | null;
+  onSeen: (picture: Picture) => void;
+  onError: (picture: Picture, error: Error) => void;
+}
+
+export const isSamePicture = (a: Picture | null, b: Picture | null) =>
+  a?.mediaId === b?.mediaId && a?.source === b?.source;
+
+/** The images of a playlist, drawn over its video player. */
+export const PictureStack = memo(function PictureStack({ wanted, seen, onSeen, onError }: PictureStackProps) {
+  const pictures = isSamePicture(wanted, seen) ? [wanted] : [seen, wanted];
+  return pictures.map((picture) =>
+    picture ? (
+      <View
+        key={`${picture.mediaId} ${picture.source}`}
+        style={[StyleSheet.absoluteFill, styles.layer, !isSamePicture(picture, seen) && styles.loading]}
+      >
+        <ImageView
+          source={picture.source}
+          fit="contain"
+          recyclingKey={picture.mediaId}
+          cachePolicy={getDeviceCapability().imageCachePolicy}
+          onLoad={() => onSeen(picture)}
+          onError={(error) => onError(picture, error)}
+          style={styles.picture}
+        />
+      </View>
+    ) : null,
+  );
+});
+
+const styles = StyleSheet.create({
+  layer: { zIndex: 3, backgroundColor: PLAYER_COLORS.BACKDROP },
+  // Decoded all the same, and then there at once.
+  loading: { opacity: 0 },
+  picture: { width: '100%', height: '100%' },
+});

@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet } from 'react-native';
+
+import { useLatest } from '../../hooks/useLatest';
+import { VideoView } from '../../platform/views';
+import type { Showing } from '../../services/player/Showing';
+import {
+  type VideoInputs,
+  VideoPlayback,
+  type VideoSurroundings,
+} from '../../services/player/video/VideoPlayback';
+
+interface VideoPlayerSectionProps {
+  showing: Showing;
+  inputs: VideoInputs;
+  surroundings: VideoSurroundings;
+}
+
+/** The video player of the playlist: one for all its videos, for as long as it is mounted. */
+export function VideoPlayerSection({ showing, inputs, surroundings }: VideoPlayerSectionProps) {
+  const latest = useLatest(surroundings);
+  const [playback] = useState(
+    () =>
+      new VideoPlayback(showing, {
+        onPicture: () => latest.current.onPicture(),
+        onPositionAdvance: () => latest.current.onPositionAdvance(),
+        onRemountNeeded: () => latest.current.onRemountNeeded(),
+        onRecoveryExhausted: () => latest.current.onRecoveryExhausted(),
+        onRecovered: () => latest.current.onRecovered(),
+        onDecoderReleased: () => latest.current.onDecoderReleased(),
+      }),
+  );
+  // Not in the layout phase: its parent begins the new showing there, after its children.
+  useEffect(() => playback.update(inputs), [playback, inputs]);
+  useEffect(() => () => playback.dispose(), [playback]);
+  return <VideoView player={playback.player} style={[StyleSheet.absoluteFill, styles.video]} />;
+}
+
+const styles = StyleSheet.create({ video: { zIndex: 2 } });

@@ -1,0 +1,37 @@
+import type { TVConfigMode } from '../../constants/configModes';
+import type { TvState } from '../../constants/events';
+import type { Media } from '../../services/media/Media';
+import { isMediaExpired, isMediaInSchedule } from '../../services/media/playability';
+import type { AppMode } from '../../stores/localModeStore';
+
+export interface ScreenFacts {
+  mode: AppMode;
+  authenticated: boolean;
+  connected: boolean;
+  tvState: TvState;
+  configMode: TVConfigMode;
+  activeCount: number;
+  rawMedias: readonly Media[];
+}
+
+export type ScreenName = 'welcome' | 'local' | 'pairing' | 'media' | 'price_table' | 'editor';
+
+/** The one screen for what the player is now. */
+export function chooseScreen(facts: ScreenFacts): ScreenName {
+  const { mode, authenticated, connected, configMode, activeCount, rawMedias } = facts;
+  if (mode === 'unset') return 'welcome';
+  if (mode === 'local') return 'local';
+  if (!authenticated) return 'pairing';
+  if (configMode === 'editor' || configMode === 'price_table') return configMode;
+  // A new screen without a playlist says that its pairing has worked.
+  return activeCount > 0 || rawMedias.length > 0 || !connected ? 'media' : 'pairing';
+}
+
+/** There is a playlist, and none of it is to be seen now. While files are on their way that isn't so. */
+export function isAllOutOfSchedule({ activeCount, rawMedias }: ScreenFacts, now?: number): boolean {
+  return (
+    activeCount === 0 &&
+    rawMedias.length > 0 &&
+    rawMedias.every((media) => !isMediaInSchedule(media, now) || isMediaExpired(media, now))
+  );
+}

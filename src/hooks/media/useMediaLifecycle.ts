@@ -1,0 +1,149 @@
+import { useEffect, useRef } from 'react';
+
+import { EVENT } from '../../constants/events';
+import { errorText } from '../../lib/errorText';
+import { guardedSync } from '../../lib/guarded';
+import { asText } from '../../lib/records';
+import { Stopwatch } from '../../lib/Stopwatch';
+import { subscribeAppLifecycle } from '../../services/appLifecycle';
+import { getLogger } from '../../services/logging/getLogger';
+import type { Media } from '../../services/media/Media';
+import type { MediaTracking } from '../../services/proofOfPlay/MediaTracking';
+import { beforeReload } from '../../services/safeReload';
+import { type Screen, screen } from '../../services/screen';
+import { useEventCallback } from '../useEventCallback';
+import { mediaTracking } from './mediaTracking';
+
+const log = getLogger('media-playback');
+const fetchLog = getLogger('initial-media-fetch');
+
+/** A shorter look at another application leaves the picture as it is. */
+const MIN_BACKGROUND_MS = 800;
+const MIN_INTERVAL_BETWEEN_REFRESH_MS = 1200;
+
+export const __PLAYBACK_LIFECYCLE_CONSTANTS__ = { MIN_BACKGROUND_MS, MIN_INTERVAL_BETWEEN_REFRESH_MS };
+
+export interface MediaLifecycleOptions {
+  /** The start-up has finished. */
+  enabled: boolean;
+  authenticated: boolean;
+  currentMedia: Media | null;
+  /** Something else lies over the playlist, which nobody sees. */
+  isHeld: boolean;
+  navigateToNextMedia: () => void;
+  tracking?: MediaTracking;
+  owner?: Pick<
+    Screen,
+    'isAuthenticated' | 'isConnected' | 'refreshCurrentMedia' | 'refreshMediasNow' | 'send'
+  >;
+}
+
+export interface MediaStartOptions {
+  /** Another showing of the item that is on the screen already. */
+  forceRefresh?: boolean;
+}
+
+/** Turns what the player signals into proof of play, into word to the dashboard, and into the next item. */
+export function useMediaLifecycle({
+  enabled,
+  authenticated,
+  currentMedia,
+  isHeld,
+  navigateToNextMedia,
+  tracking = mediaTracking,
+  owner = screen,
+}: MediaLifecycleOptions) {
+  useStartupFetch(enabled && authenticated, owner);
+  useReplayOnReturn(owner);
+  // Whatever restarts the logic: the showing that it cuts short was one.
+  useEffect(() => beforeReload.add(() => tracking.handleMediaEnd('auto')), [tracking]);
+
+  const currentId = currentMedia?.id;
+  useEffect(() => {
+    const { trackedId } = tracking;
+    if (trackedId === null || trackedId === currentId) return;
+    if (!currentId) log.info('Mídia interrompida (provavelmente por desconexão)', { id: trackedId });
+    tracking.handleMediaEnd(currentId ? 'auto' : 'skipped');
+  }, [currentId, tracking]);
+
+  useEffect(() => {
+    if (isHeld) tracking.handleMediaEnd('auto');
+  }, [isHeld, tracking]);
+
+  const handleMediaStartCallback = useEventCallback(({ forceRefresh = false }: MediaStartOptions = {}) => {
+    if (!currentMedia || isHeld) return;
+    const { id, title, type } = currentMedia;
+    if (tracking.trackedId === id) {
+      if (!forceRefresh) {
+        log.debug('Ignorando início duplicado para a mesma mídia', { id });
+        return;
+      }
+      tracking.handleMediaEnd('auto');
+    }
+    log.debug('Mídia iniciada', { id, title, type });
+    tracking.handleMediaStart(currentMedia);
+    if (!owner.isConnected || !owner.isAuthenticated) return;
+    guardedSync(log.error, 'Falha ao enviar MEDIA_PLAYING', () =>
+      owner.send(EVENT.MEDIA_PLAYING, mediaPlaying(currentMedia)),
+    );
+  });
+
+  const handleMediaEndCallback = useEventCallback(() => {
+    log.info('Mídia finalizada - avançando automaticamente', { id: currentId });
+    tracking.handleMediaEnd('auto');
+    navigateToNextMedia();
+  });
+
+  /** The end that follows every failure moves the playlist on. */
+  const handleMediaErrorCallback = useEventCallback((error: unknown) => {
+    log.error('Erro na mídia', { id: currentId, error: errorText(error) });
+    tracking.handleMediaEnd('error');
+  });
+
+  return { handleMediaStartCallback, handleMediaEndCallback, handleMediaErrorCallback };
+}
+
+/** What the dashboard shows of a screen that it watches. Without a picture it finds the media by its id. */
+export function mediaPlaying(media: Media, now = new Date()) {
+  const { id, title, type, url } = media;
+  const thumbnail = asText(
+    [Reflect.get(media, 'thumbnail'), media.thumbnailUrl, Reflect.get(media, 'thumbnail_url')].find(
+      (address) => address != null,
+    ),
+  );
+  return {
+    id,
+    name: title || id,
+    type: type || 'video',
+    ...(url && { url }),
+    ...(thumbnail && { thumbnail }),
+    started_at: now.toISOString(),
+  };
+}
+
+function useStartupFetch(isReady: boolean, owner: Pick<Screen, 'refreshMediasNow'>): void {
+  const isDone = useRef(false);
+  useEffect(() => {
+    if (!isReady || isDone.current) return;
+    isDone.current = true;
+    fetchLog.info('Executando busca inicial de mídias (startup fetch)');
+    owner
+      .refreshMediasNow('media_lifecycle_fetch')
+      .catch((error: unknown) =>
+        fetchLog.info('Erro na busca inicial de mídias', { error: errorText(error) }),
+      );
+  }, [isReady, owner]);
+}
+
+/** A video that was covered for a while may have lost its decoder: the item starts anew. */
+function useReplayOnReturn(owner: Pick<Screen, 'refreshCurrentMedia' | 'isAuthenticated'>): void {
+  useEffect(() => {
+    const sinceReplay = new Stopwatch();
+    return subscribeAppLifecycle(({ phase, backgroundDurationMs }) => {
+      if (phase !== 'foreground' || backgroundDurationMs < MIN_BACKGROUND_MS) return;
+      if (sinceReplay.isWithin(MIN_INTERVAL_BETWEEN_REFRESH_MS)) return;
+      sinceReplay.start();
+      guardedSync(log.debug, 'Falha ao repetir mídia após background', () => owner.refreshCurrentMedia());
+    });
+  }, [owner]);
+}

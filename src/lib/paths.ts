@@ -1,0 +1,2 @@
+/** What stands after the last "/". */
+export const basename = (path: string): string => path.slice(path.lastIndexOf('/') + 1);

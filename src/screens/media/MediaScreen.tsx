@@ -1,0 +1,230 @@
+import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { MediaErrorState } from '../../components/player/MediaErrorState';
+import { isSamePicture, type Picture, PictureStack } from '../../components/player/PictureStack';
+import { shouldShowEmptyPlaylistState } from '../../components/player/playerStatus';
+import { VideoPlayerSection } from '../../components/player/VideoPlayerSection';
+import { PLAYER_COLORS } from '../../constants/colorPalettes';
+import { useImageMemoryRelease } from '../../hooks/media/useImageMemoryRelease';
+import { useIsInBackground } from '../../hooks/media/useIsInBackground';
+import { useMediaAutoRecovery } from '../../hooks/media/useMediaAutoRecovery';
+import type { MediaStartOptions } from '../../hooks/media/useMediaLifecycle';
+import { useEventCallback } from '../../hooks/useEventCallback';
+import { getDeviceCapability } from '../../services/device/deviceCapability';
+import { getLogger } from '../../services/logging/getLogger';
+import type { Media } from '../../services/media/Media';
+import { mediaCacheService } from '../../services/mediaCacheService';
+import { ImageTimer } from '../../services/player/ImageTimer';
+import { computePlaylistShape } from '../../services/player/playlistShape';
+import type { Showing } from '../../services/player/Showing';
+import { resolveNextVideoPreloadSource, resolveVideoSource } from '../../services/player/video/videoSource';
+import { selectGlobalMuted, selectGlobalVolume, useAudioStore } from '../../stores/audioStore';
+import {
+  selectIsOTADownloading,
+  selectIsShuttingDown,
+  selectPlaybackRefreshNonce,
+  useTVStore,
+} from '../../stores/tv/tvStore';
+import { selectIsPlaylistActive, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
+import { useDisplayedMedia } from './useDisplayedMedia';
+import { useMediaBoundary } from './useMediaBoundary';
+import { useMediaFile } from './useMediaFile';
+
+const log = getLogger('media-screen');
+
+export interface MediaScreenProps {
+  medias: readonly Media[];
+  currentMedia: Media | null;
+  onMediaEnd: () => void;
+  onMediaStart: (options?: MediaStartOptions) => void;
+  onError: (reason: string) => void;
+  isOffline?: boolean;
+  isLoadingMedias?: boolean;
+  /** The start has found nothing to play. */
+  hasTimedOut?: boolean;
+  onRetry?: () => void;
+  onForceReconnect?: () => void;
+  /** There is a playlist, but not for now. */
+  isAllOutOfSchedule?: boolean;
+  onVideoPositionAdvance?: () => void;
+}
+
+/** Plays the playlist: one video player under the images, and never a black frame that the device doesn't force. */
+export const MediaScreen = memo(function MediaScreen({
+  medias,
+  currentMedia,
+  onMediaEnd,
+  onMediaStart,
+  onError,
+  isOffline = false,
+  isLoadingMedias = false,
+  hasTimedOut = false,
+  onRetry,
+  onForceReconnect,
+  isAllOutOfSchedule = false,
+  onVideoPositionAdvance,
+}: MediaScreenProps) {
+  const refreshNonce = useTVStore(selectPlaybackRefreshNonce);
+  const isShuttingDown = useTVStore(selectIsShuttingDown);
+  const isOTADownloading = useTVStore(selectIsOTADownloading);
+  const isUSBPlaylistActive = useUSBPlaylistStore(selectIsPlaylistActive);
+  const isInBackground = useIsInBackground();
+  const { playList, displayed, isEmptied } = useDisplayedMedia(medias, currentMedia);
+  const { isSingleVideo, isSingleImage } = computePlaylistShape(playList);
+
+  const { showing, ...boundary } = useMediaBoundary({
+    onMediaStart,
+    onMediaEnd,
+    onError,
+    isSingleVideo,
+    isBlocked: isOTADownloading || isUSBPlaylistActive || isShuttingDown,
+  });
+
+  const sessionKey = [displayed?.id, displayed?.type, refreshNonce, displayed?.displayDuration].join(':');
+  // Before the players hear of it: what they are told then belongs to the new showing.
+  useLayoutEffect(() => showing.show(sessionKey, displayed), [showing, sessionKey, displayed]);
+
+  const verifiedPath = useMediaFile(displayed, playList, showing);
+  const source = displayed && resolveVideoSource(displayed, verifiedPath);
+  const imageId = displayed?.type === 'image' ? displayed.id : null;
+  const wanted = useMemo<Picture | null>(
+    () => (imageId && verifiedPath ? { mediaId: imageId, source: verifiedPath } : null),
+    [imageId, verifiedPath],
+  );
+  const [seen, setSeen] = useState<Picture | null>(null);
+  // Nothing is left to be shown.
+  if (!displayed && seen) setSeen(null);
+
+  const isHeld = isUSBPlaylistActive || isInBackground;
+  useImageShowing({ media: wanted && !isHeld ? displayed : null, sessionKey, isSingleImage, showing });
+  useImageMemoryRelease(displayed?.id);
+  useMediaAutoRecovery({
+    isOffline,
+    hasTimedOut,
+    activeMediasCount: playList.length,
+    onForceReconnect,
+    onRetry,
+  });
+
+  const isVideoInFront = displayed?.type === 'video' || (displayed !== null && !isSamePicture(wanted, seen));
+  const volume = useAudioStore((state) => selectGlobalVolume(state) * state.radioDuckFactor);
+  const muted = useAudioStore(selectGlobalMuted);
+  const preloadSource = resolveNextVideoPreloadSource({
+    allowPreload: getDeviceCapability().allowPreload,
+    displayed,
+    medias: playList,
+  });
+  const inputs = useMemo(
+    () => ({
+      media: displayed,
+      sessionKey,
+      refreshNonce,
+      source,
+      preloadSource,
+      isSingleVideo,
+      volume,
+      muted,
+      isHeld: isHeld || isOTADownloading,
+      isShuttingDown,
+    }),
+    [
+      displayed,
+      sessionKey,
+      refreshNonce,
+      source,
+      preloadSource,
+      isSingleVideo,
+      volume,
+      muted,
+      isHeld,
+      isOTADownloading,
+      isShuttingDown,
+    ],
+  );
+
+  return (
+    <View style={styles.screen}>
+      {shouldShowEmptyPlaylistState({
+        activeMediaCount: playList.length,
+        isAllOutOfSchedule,
+        isShuttingDown,
+        isUSBPlaylistActive,
+      }) ? (
+        <MediaErrorState
+          isOffline={isOffline}
+          isLoadingMedias={isLoadingMedias}
+          hasTimedOut={hasTimedOut || isEmptied}
+        />
+      ) : null}
+      {boundary.isVideoMounted ? (
+        <View style={isVideoInFront ? [StyleSheet.absoluteFill, styles.video] : styles.hiddenVideo}>
+          <VideoPlayerSection
+            showing={showing}
+            inputs={inputs}
+            surroundings={{
+              onPicture: () => {
+                setSeen(null);
+                boundary.codec.onPicture();
+              },
+              onPositionAdvance: () => onVideoPositionAdvance?.(),
+              onRemountNeeded: boundary.handleRecoveryRemount,
+              onRecoveryExhausted: boundary.handleRecoveryExhausted,
+              onRecovered: boundary.handleRecoverySuccess,
+              onDecoderReleased: () => useTVStore.getState()._decoderReleaseResolver?.(),
+            }}
+          />
+        </View>
+      ) : null}
+      <PictureStack
+        wanted={wanted}
+        seen={seen}
+        onSeen={setSeen}
+        onError={(picture, error) => {
+          if (!isSamePicture(picture, wanted) || showing.hasEnded) return;
+          log.error('Image load error', { error: error.message, title: displayed?.title });
+          if (displayed) void mediaCacheService.reportUnplayableFile(displayed);
+          showing.fail('Image load failed');
+        }}
+      />
+    </View>
+  );
+});
+
+interface ImageShowingOptions {
+  /** Null while no image can be seen. */
+  media: Media | null;
+  sessionKey: string;
+  isSingleImage: boolean;
+  showing: Showing;
+}
+
+function useImageShowing({ media, sessionKey, isSingleImage, showing }: ImageShowingOptions): void {
+  const [timer] = useState(() => new ImageTimer(showing));
+  const isVisible = media !== null;
+  const run = useEventCallback(() => {
+    timer.run(media, isSingleImage);
+    // An earlier failure is over as soon as something is on the screen.
+    const { tvState } = useTVStore.getState();
+    if (!media || tvState !== 'error') return;
+    log.warn('Recovering tvState from error to playing — media rendering OK', { id: media.id });
+    useTVStore.setState({ tvState: 'playing', error: null });
+  });
+  useEffect(run, [run, isVisible, sessionKey, isSingleImage]);
+  useEffect(() => () => timer.stop(), [timer]);
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: PLAYER_COLORS.BACKDROP, overflow: 'hidden' },
+  video: { zIndex: 2 },
+  // Its player stays alive behind the images, and can get the next video ready.
+  hiddenVideo: {
+    position: 'absolute',
+    width: 1,
+    height: 1,
+    opacity: 0,
+    zIndex: -1,
+    overflow: 'hidden',
+    pointerEvents: 'none',
+  },
+});

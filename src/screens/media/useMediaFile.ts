@@ -1,0 +1,87 @@
+import { useEffect, useRef } from 'react';
+
+import { useEventCallback } from '../../hooks/useEventCallback';
+import { useMediaCacheVerification } from '../../hooks/media/useMediaCacheVerification';
+import { useMediaDownloadStatus } from '../../hooks/media/useMediaDownloadStatus';
+import { getLogger } from '../../services/logging/getLogger';
+import type { Media } from '../../services/media/Media';
+import { mediaCacheService } from '../../services/mediaCacheService';
+import type { Showing } from '../../services/player/Showing';
+import { useTVStore } from '../../stores/tv/tvStore';
+
+const log = getLogger('media-screen');
+
+const CACHE_WAIT_MS = 60_000;
+const MOST_SKIPS = 10;
+
+/** The file of the item on the screen, or null: then the screen moves on, at once when it has others to show. */
+export function useMediaFile(
+  media: Media | null,
+  playList: readonly Media[],
+  showing: Showing,
+): string | null {
+  const { isThere, path } = useMediaCacheVerification(media);
+  const isDownloading = useMediaDownloadStatus(media);
+  const id = media?.id;
+  const isMissing = isThere === false || (isThere === null && isDownloading);
+
+  const hasAlternatives = playList.some(
+    (item) => item.id !== id && item.isDownloaded === true && Boolean(item.localPath),
+  );
+  useSkip(id, { isThere: isThere === true, isMissing, hasAlternatives });
+
+  const giveUp = useEventCallback((waitedFor: string) => {
+    if (showing.media?.id !== waitedFor) return;
+    log.warn('Cache wait timeout (60s) — skipping media', { id: waitedFor });
+    showing.fail('Cache wait timeout');
+  });
+  const isWaiting = isThere !== true;
+  useEffect(() => {
+    if (!id || !isWaiting) return undefined;
+    const timer = setTimeout(() => giveUp(id), CACHE_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, [id, isWaiting, giveUp]);
+
+  useFileInUse(media?.localPath);
+  return path;
+}
+
+interface FileFacts {
+  isThere: boolean;
+  isMissing: boolean;
+  hasAlternatives: boolean;
+}
+
+/** Moves past an item without a file, but not for ever: a list in which nothing is there must come to rest. */
+function useSkip(id: string | undefined, { isThere, isMissing, hasAlternatives }: FileFacts): void {
+  const chain = useRef(0);
+  const lastSkipped = useRef<string | null>(null);
+  useEffect(() => {
+    if (isThere) {
+      chain.current = 0;
+      lastSkipped.current = null;
+      return;
+    }
+    if (!id || !isMissing || !hasAlternatives || lastSkipped.current === id) return;
+    if (chain.current >= MOST_SKIPS) {
+      log.warn('[SKIP] Circuit breaker — too many consecutive skips', { count: chain.current });
+      return;
+    }
+    lastSkipped.current = id;
+    chain.current += 1;
+    log.info('[SKIP] Skipping uncached media — cached alternatives available', { id, chain: chain.current });
+    if (useTVStore.getState().skipToNextCached()) return;
+    lastSkipped.current = null;
+    chain.current -= 1;
+    log.warn('[SKIP] skipToNextCached returned false — guard reset');
+  }, [id, isThere, isMissing, hasAlternatives]);
+}
+
+/** The cache must not delete what is on the screen. */
+function useFileInUse(path: string | undefined): void {
+  useEffect(() => {
+    if (!path) return undefined;
+    mediaCacheService.markFileInUse(path);
+    return () => mediaCacheService.unmarkFileInUse(path);
+  }, [path]);
+}

@@ -1,0 +1,87 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import type { Media } from '../media/Media';
+import { computeSignature } from '../media/signatures';
+import { StoredMediaList } from './StoredMediaList';
+
+const KEY = 'media_cache_state';
+const item = (id: string, fields: Partial<Media> = {}): Media => ({
+  id,
+  type: 'image',
+  title: id,
+  ...fields,
+});
+const onDisk = { isDownloaded: true, localPath: 'file:///data/documents/media_cache/a.jpg' };
+
+let device: MemoryDevice;
+let list: StoredMediaList;
+
+beforeEach(() => {
+  device = createMemoryDevice();
+  list = new StoredMediaList(device.storage);
+});
+
+const afterRestart = () => new StoredMediaList(device.restart().storage);
+
+test('reads back every field, and says when all files are there', async () => {
+  const medias = [item('a', { ...onDisk, scheduleDays: [1], scheduleEnd: null })];
+  await list.save(medias);
+  expect(await afterRestart().read()).toEqual(medias);
+  expect(await list.allDownloadedSignature()).toBe(computeSignature(medias));
+
+  await list.change((stored) => [...stored, item('b')]);
+  expect(await afterRestart().read()).toHaveLength(2);
+  expect(await list.allDownloadedSignature()).toBeNull();
+});
+
+test('one odd item of the server’s costs nothing', async () => {
+  const odd = JSON.parse(
+    '[{"id":7,"url":null},{"title":"without id"},{"id":"b","type":"image","title":"b"}]',
+  ) as Media[];
+  await list.save(odd);
+  expect(await afterRestart().read()).toEqual([{ id: '7', type: 'image', title: '' }, item('b')]);
+});
+
+test.each([
+  ['no JSON', '{"mediaList":[{"id"'],
+  ['an invalid item', '{"mediaList":[{"id":"a","type":"image","title":"a","url":null}],"version":1}'],
+])('a stored list with %s is not taken for an empty one', async (_, text) => {
+  device.storage.entries.set(KEY, text);
+  expect(await list.read()).toBeNull();
+  await list.change(() => []);
+  expect(device.storage.entries.get(KEY)).toBe(text);
+
+  await list.save([item('a')]);
+  expect(await list.read()).toEqual([item('a')]);
+});
+
+test('an unchanged list costs no write, and a failed one is made good by the next', async () => {
+  await list.save([item('a')]);
+  const restarted = device.restart();
+  const write = vi.spyOn(restarted.storage, 'set');
+  list = new StoredMediaList(restarted.storage);
+  await list.read();
+  await list.save([item('a')]);
+  expect(write).not.toHaveBeenCalled();
+
+  restarted.storage.fail('set', { times: 1 });
+  await list.save([item('b')]);
+  await list.save([item('b')]);
+  expect(await list.read()).toEqual([item('b')]);
+});
+
+test('a list longer than a television reads at once comes back whole, and goes whole', async () => {
+  const long = Array.from({ length: 1_000 }, (_, index) =>
+    item(`${index}`, { description: '🎬é'.repeat(500) }),
+  );
+  await list.save(long);
+  expect(await afterRestart().read()).toEqual(long);
+  expect(
+    Math.max(...[...device.storage.entries.values()].map((text) => Buffer.byteLength(text))),
+  ).toBeLessThan(2e6);
+
+  await list.clear();
+  expect([...device.storage.entries.keys()]).toEqual([]);
+  expect(await list.read()).toEqual([]);
+});

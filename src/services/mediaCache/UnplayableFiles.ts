@@ -1,0 +1,79 @@
+import { errorText } from '../../lib/errorText';
+import { Stopwatch } from '../../lib/Stopwatch';
+import { getLogger } from '../logging/getLogger';
+import { withoutFile } from '../media/downloadState';
+import type { Media } from '../media/Media';
+import { withCachedFile } from './mediaFile';
+import type { CacheRooms } from './rooms';
+
+const log = getLogger('media-cache');
+
+/** A player may fail once for reasons of its own. */
+const FAILURES_OF_A_BAD_FILE = 2;
+const REPLACEMENT_PAUSE_MS = 3_600_000;
+const MAX_TRACKED = 200;
+
+interface Reports {
+  failures: number;
+  lastReplacement: Stopwatch;
+}
+
+type Rooms = Pick<CacheRooms, 'directory' | 'storedList' | 'httpCacheStore' | 'downloader'>;
+
+/** Fetches a file again that has vanished or that no player can open. */
+export class UnplayableFiles {
+  private readonly reports = new Map<string, Reports>();
+
+  constructor(private readonly rooms: Rooms) {}
+
+  /** The media as it is afterwards. Never rejects. */
+  async report(media: Media): Promise<Media> {
+    const { localPath, url, id } = media;
+    if (!localPath || !url) return media;
+    const reports = this.reportsOf(localPath);
+    reports.failures += 1;
+    try {
+      const isThere = (await this.rooms.directory.sizeOf(localPath)) > 0;
+      if (isThere && reports.failures < FAILURES_OF_A_BAD_FILE) return media;
+      if (reports.lastReplacement.isWithin(REPLACEMENT_PAUSE_MS)) return media;
+      reports.lastReplacement.start();
+      reports.failures = 0;
+      log.warn('Arquivo ausente ou ilegível - baixando novamente', { id: id.slice(0, 8), isThere });
+      return await this.replace(media, url);
+    } catch (error) {
+      log.warn('Arquivo não substituído', { id: id.slice(0, 8), error: errorText(error) });
+      return media;
+    }
+  }
+
+  private reportsOf(path: string): Reports {
+    const reports = this.reports.get(path) ?? { failures: 0, lastReplacement: new Stopwatch() };
+    this.reports.set(path, reports);
+    const [oldest = ''] = this.reports.keys();
+    if (this.reports.size > MAX_TRACKED) this.reports.delete(oldest);
+    return reports;
+  }
+
+  private async replace(media: Media, url: string): Promise<Media> {
+    const { directory, storedList, httpCacheStore, downloader } = this.rooms;
+    const concerned = new Set<string>();
+    // At once, so that a restart fetches it too.
+    await storedList.change((medias) =>
+      medias.map((each) => {
+        if (each.localPath !== media.localPath) return each;
+        concerned.add(each.id);
+        return withoutFile(each);
+      }),
+    );
+    // Or the server would only confirm that nothing has changed.
+    httpCacheStore.delete(await directory.hashUrl(url));
+    const replaced = await downloader.downloadMedia(withoutFile(media), { isForced: true });
+    const { isDownloaded, localPath, fileSize = 0 } = replaced;
+    if (isDownloaded && localPath) {
+      await storedList.change((medias) =>
+        medias.map((each) => (concerned.has(each.id) ? withCachedFile(each, localPath, fileSize) : each)),
+      );
+    }
+    return replaced;
+  }
+}

@@ -1,0 +1,288 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice } from '../../../platform/memory';
+import type { Media } from '../../media/Media';
+import { verifyDownloadedMedia } from '../../mediaIntegrity';
+import { makeRooms, type CacheRooms } from '../rooms';
+
+const URL = 'https://cdn.example.com/medias/clip.mp4?token=1';
+const media: Media = { id: 'clip', title: 'Clip', type: 'video', url: URL };
+const optimized = (optimization: object): Media => ({ ...media, metadata: { optimization } });
+
+let device: ReturnType<typeof createMemoryDevice>;
+let rooms: CacheRooms;
+let events: string[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  device = createMemoryDevice();
+  rooms = makeRooms(device);
+  events = [];
+  rooms.events.started = ({ attempt }) => events.push(`started ${attempt}`);
+  rooms.events.completed = ({ file_size }) => events.push(`completed ${file_size}`);
+  rooms.events.failed = ({ error_code, attempt }) => events.push(`failed ${error_code} ${attempt}`);
+});
+
+const download = (wanted: Media, options?: { isForced?: boolean }) =>
+  rooms.downloader.downloadMedia(wanted, options);
+const code = (wanted: Media) =>
+  download(wanted).then(
+    () => 'ok',
+    (error: Error) => error.message,
+  );
+const filesOnDisk = () => rooms.directory.names();
+const contentOf = ({ localPath = '' }: Media) => device.files.readText(localPath);
+
+describe('a download', () => {
+  test('puts the whole file at its place and tells the server', async () => {
+    device.server.answer(URL, { body: 'whole film' });
+
+    const done = await download(media);
+
+    expect(done).toMatchObject({ isDownloaded: true, fileSize: 10, downloadSourceUrl: URL });
+    expect(await contentOf(done)).toBe('whole film');
+    expect(await filesOnDisk()).toHaveLength(1);
+    expect(events).toEqual(['started 1', 'completed 10']);
+    // The same object by another address.
+    const again = await download({
+      ...media,
+      id: 'other',
+      url: 'https://mirror.example.com/medias/clip.mp4',
+    });
+    expect(again.localPath).toBe(done.localPath);
+    expect(device.server.requests).toHaveLength(1);
+  });
+
+  test.each([
+    [
+      'a portal’s page',
+      { body: '<html>Login</html>', headers: { 'content-type': 'text/html' } },
+      {},
+      /Not a media/,
+    ],
+    ['a page without a type', { body: '\n<!DOCTYPE html><p>' }, {}, /Not a media/],
+    ['a wrong length', { body: 'half', headers: { 'content-length': '8' } }, {}, /Size mismatch/],
+    ['an unexpected size', { body: 'half' }, { optimizedSize: 8 }, /Size mismatch/],
+    ['a wrong digest', { body: 'half' }, { md5: '0'.repeat(32) }, /MD5 checksum mismatch/],
+    ['nothing', { body: '' }, {}, /Empty file/],
+    ['an error page', { status: 500, body: 'whole film' }, {}, /HTTP 500 \(1 URL\(s\), SEM FALLBACK/],
+  ])('refuses %s and leaves no trace of it', async (_, answer, optimization, message) => {
+    device.server.answer(URL, answer);
+
+    await expect(download(optimized(optimization))).rejects.toThrow(message);
+
+    expect(await filesOnDisk()).toEqual([]);
+  });
+
+  test('keeps a file that differs from the published digest', async () => {
+    device.server.answer(URL, { body: 'film' });
+    const done = await download({ ...media, deliverySha256: '0'.repeat(64) });
+    expect(await contentOf(done)).toBe('film');
+    expect(await verifyDownloadedMedia(done.localPath ?? '', '0'.repeat(64), device.files)).toMatchObject({
+      verdict: 'mismatch',
+    });
+  });
+
+  test('takes the second address when the first fails', async () => {
+    device.server.answer(URL, { status: 404 });
+    device.server.answer('https://backup.example.com/clip', { body: 'film' });
+
+    const done = await download({ ...media, urlFallback: 'https://backup.example.com/clip' });
+
+    expect(done).toMatchObject({ isDownloaded: true, downloadSourceUrl: URL });
+  });
+
+  test('goes on after a broken connection where it stopped', async () => {
+    const film = 'a long film that never comes in one piece';
+    device.server.answer(URL, ({ headers }) => {
+      const from = Number(/\d+/.exec(headers['range'] ?? '')?.[0] ?? 0);
+      const body = film.slice(from);
+      const status = from > 0 ? 206 : 200;
+      return body.length > 10 ? { status, body, breakAfter: 10 } : { status, body };
+    });
+
+    let attempts = 1;
+    // A returning connection ends the pause that three failures open.
+    while ((await code(media)) !== 'ok') {
+      attempts += 1;
+      rooms.retryTracker.connectionReturned();
+    }
+
+    expect(await contentOf(await download(media))).toBe(film);
+    expect(attempts).toBeLessThan(8);
+    expect(await filesOnDisk()).toHaveLength(1);
+  });
+
+  test('starts over when the object has changed since its first part came', async () => {
+    device.server.answer(URL, { body: 'old film', breakAfter: 4 });
+    await code(media);
+    await code(media);
+    device.server.answer(URL, ({ headers }) =>
+      headers['range'] ? { status: 206, body: 'wrong' } : { body: 'new one' },
+    );
+
+    const done = await download(media);
+
+    expect(await contentOf(done)).toBe('new one');
+  });
+
+  test('ends with the session that it belongs to', async () => {
+    device.server.hang(URL);
+    const outcome = code(media);
+    await vi.advanceTimersByTimeAsync(1);
+
+    rooms.session.startNew();
+    await rooms.transfers.ended();
+
+    expect(await outcome).toBe('STALE_SESSION');
+    expect(await filesOnDisk()).toEqual([]);
+    expect(events).toEqual(['started 1']);
+  });
+});
+
+describe('a new version under the same address', () => {
+  test('replaces the file, which plays on until then', async () => {
+    device.server.answer(URL, { body: 'version 1', headers: { ETag: '"1"' } });
+    const first = await download(optimized({ versionTs: 1 }));
+    const changed = { ...first, metadata: { optimization: { versionTs: 2 } } };
+    device.server.answer(URL, { status: 503 });
+    await expect(download(changed)).rejects.toThrow();
+    expect(await contentOf(first)).toBe('version 1');
+
+    device.server.answer(URL, { body: 'version 2' });
+    const second = await download(changed);
+
+    expect(second.localPath).toBe(first.localPath);
+    expect(await contentOf(second)).toBe('version 2');
+    expect((await download(second)).downloadVersion).toBe('2');
+    expect(device.server.requests).toHaveLength(3);
+  });
+
+  test('costs no transfer when the server knows the file as unchanged', async () => {
+    device.server.answer(URL, ({ headers }) =>
+      headers['if-none-match'] === '"1"' ? { status: 304 } : { body: 'film', headers: { ETag: '"1"' } },
+    );
+    const first = await download(media);
+    const second = await download(first, { isForced: true });
+    expect(second).toMatchObject({ isDownloaded: true, localPath: first.localPath, fileSize: 4 });
+
+    // A file that has vanished can't be confirmed.
+    await device.files.delete(first.localPath ?? '');
+    expect(await contentOf(await download(media))).toBe('film');
+  });
+});
+
+describe('several at once', () => {
+  test('share the transfer of one object, and start anew when it fails', async () => {
+    device.server.answer(URL, { body: 'film' });
+    const both = await Promise.all([download(media), download({ ...media, id: 'twin' })]);
+    expect(both.map(({ id, isDownloaded }) => [id, isDownloaded])).toEqual([
+      ['clip', true],
+      ['twin', true],
+    ]);
+    expect(device.server.requests).toHaveLength(1);
+  });
+
+  test('leave the sixth for later', async () => {
+    device.server.hang(/./);
+    const started = Array.from({ length: 5 }, (_, id) =>
+      code({ ...media, id: `${id}`, url: `https://a.tv/${id}` }),
+    );
+    await vi.advanceTimersByTimeAsync(1);
+
+    expect(await download(media)).toMatchObject({ isDownloaded: false, downloadInProgress: false });
+    expect(rooms.running.isRunning('4')).toBe(true);
+
+    // Nothing comes, so all of them end by themselves.
+    await vi.advanceTimersByTimeAsync(70_000);
+    await expect(Promise.all(started)).resolves.toContainEqual(expect.stringContaining('timeout'));
+    expect(rooms.running.count).toBe(0);
+  });
+});
+
+describe('after failures', () => {
+  test('an address that is gone is left alone until the server corrects it', async () => {
+    device.server.answer(URL, { status: 404 });
+    expect(await code(media)).toContain('HTTP 404');
+    expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
+    expect(events).toEqual(['started 1', 'failed HTTP_404 1']);
+    device.network.change({ isConnected: true });
+    rooms.retryTracker.connectionReturned();
+    expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
+
+    device.server.answer('https://cdn.example.com/moved.mp4', { body: 'film' });
+    expect(await code({ ...media, url: 'https://cdn.example.com/moved.mp4' })).toBe('ok');
+    expect(await code(optimized({ versionTs: 2 }))).toContain('HTTP 404');
+
+    await vi.advanceTimersByTimeAsync(14_400_001);
+    expect(await code(media)).toContain('HTTP 404');
+  });
+
+  test('a bad line is tried again after a short pause, or when it returns', async () => {
+    device.server.answer(URL, { body: 'film', breakAfter: 0 });
+    for (let attempt = 1; attempt <= 3; attempt++)
+      expect(await code(media)).toContain('Network request failed');
+    expect(events.at(-1)).toBe('failed NETWORK_ERROR 3');
+    expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
+
+    await vi.advanceTimersByTimeAsync(60_001);
+    expect(await code(media)).toContain('Network request failed');
+    expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
+    rooms.retryTracker.connectionReturned();
+    device.server.answer(URL, { body: 'film' });
+    expect(await code(media)).toBe('ok');
+  });
+
+  test('a set clock neither lengthens nor shortens a pause', async () => {
+    device.server.answer(URL, { status: 404 });
+    await code(media);
+    vi.setSystemTime(Date.now() + 365 * 86_400_000);
+    expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
+  });
+});
+
+test('without a network, downloads or a signature nothing is asked for', async () => {
+  device.network.change({ isConnected: false });
+  expect(await code(media)).toBe('NETWORK_OFFLINE');
+  rooms.session.downloadsEnabled = false;
+  expect(await code(media)).toBe('DOWNLOAD_DISABLED');
+  rooms.session.downloadsEnabled = true;
+  expect(await code({ id: 'a', type: 'text' })).toBe('URL da mídia não definida');
+  const unsigned = 'https://firebasestorage.googleapis.com/v0/b/shop/o/a.mp4?alt=media';
+  expect(await code({ ...media, url: unsigned })).toBe('URL do Firebase Storage sem token/assinatura');
+  expect(device.server.requests).toEqual([]);
+});
+
+describe('a full disk', () => {
+  const directory = 'file:///data/documents/media_cache/';
+
+  test('gives up what no list and no layout names', async () => {
+    device.server.answer(/./, { body: 'film' });
+    const kept = await download({ ...media, id: 'kept', url: 'https://a.tv/kept.mp4' });
+    await rooms.storedList.save([kept]);
+    device.files.put(`${directory}old.mp4`, new Uint8Array(1024));
+    device.files.put(`${directory}shown.mp4`, 'on the screen');
+    device.files.put(`${directory}logo.png`, 'of a layout');
+    rooms.filesInUse.add(`${directory}shown.mp4`);
+    await rooms.layoutImages.remember(`${directory}logo.png`);
+    device.files.disk.capacity = device.files.disk.usedSpace + 100 * 1024 ** 2 - 1;
+
+    expect(await code(media)).toBe('ok');
+
+    const names = await filesOnDisk();
+    expect(names).toHaveLength(4);
+    expect(names).not.toContain('old.mp4');
+  });
+
+  test('deletes nothing while the playlist can’t be read, and tries again once there is room', async () => {
+    device.server.answer(URL, { body: 'film' });
+    device.files.put(`${directory}film.mp4`, 'of the playlist');
+    device.storage.entries.set('media_cache_state', 'damaged');
+    device.files.fillDisk();
+    expect(await code(media)).toBe('STORAGE_FULL');
+    expect(await filesOnDisk()).toEqual(['film.mp4']);
+
+    device.files.disk.capacity *= 1e9;
+    expect(await code(media)).toBe('ok');
+  });
+});

@@ -1,0 +1,249 @@
+import { errorText } from '../../../lib/errorText';
+import { guarded } from '../../../lib/guarded';
+import { inTime } from '../../../lib/inTime';
+import { Stopwatch } from '../../../lib/Stopwatch';
+import { getLogger } from '../../logging/getLogger';
+import type { Media } from '../../media/Media';
+import { isProbablyUnauthorizedFirebaseUrl } from '../../media/urls';
+import { isFileOutdated, versionOf, withCachedFile } from '../mediaFile';
+import type { CacheRooms } from '../rooms';
+import { checkFile, DamagedFileError } from './checkFile';
+import { classifyDownloadError } from './classifyDownloadError';
+import { buildConditionalHeaders, extractCacheMetadataFromHeaders } from './conditionalRequest';
+import { MAX_RETRY_ATTEMPTS } from './DownloadRetryTracker';
+import type { FreeSpace } from './FreeSpace';
+
+const log = getLogger('media-cache');
+
+const MAX_CONCURRENT_DOWNLOADS = 5;
+const JOIN_LIMIT_MS = 60_000;
+
+const LATE = Symbol('late');
+
+/** A media on its way to the disk. */
+interface Order {
+  media: Media;
+  url: string;
+  hash: string;
+  target: string;
+  signal: AbortSignal;
+}
+
+type Rooms = Pick<
+  CacheRooms,
+  | 'device'
+  | 'session'
+  | 'directory'
+  | 'urlIndex'
+  | 'httpCacheStore'
+  | 'retryTracker'
+  | 'events'
+  | 'running'
+  | 'transfers'
+>;
+
+/** Puts the file of one media on the disk. */
+export class Downloader {
+  constructor(
+    private readonly rooms: Rooms,
+    private readonly freeSpace: FreeSpace,
+  ) {}
+
+  /**
+   * The media with its file; `isForced` fetches it anew although there is one, which stays until the new one is
+   * whole. Resolves with `isDownloaded` false when others have to end first: what the caller knew of an earlier file
+   * of the media then still holds. Rejects with a text that `classifyDownloadError` knows.
+   */
+  async downloadMedia(media: Media, { isForced = false } = {}): Promise<Media> {
+    const { session, directory, running, urlIndex } = this.rooms;
+    const { signal } = session;
+    const url = this.requireUrl(media);
+    const hash = await directory.hashUrl(url);
+    const target = directory.fileFor(hash, url, media.type);
+    const mustReplace = isForced || isFileOutdated(media);
+
+    const present = mustReplace ? 0 : await directory.sizeOf(target);
+    if (present > 0) {
+      log.info('Arquivo já existe no cache (hash url)', { id: media.id.slice(0, 8) });
+      urlIndex.set(url, hash, target);
+      return withCachedFile(media, target, present);
+    }
+
+    await this.requireMeans(media);
+    for (let other = running.find(hash); other; other = running.find(hash)) {
+      log.debug('Download já em andamento (urlHash) - aguardando Promise', { id: media.id.slice(0, 8) });
+      const joined = await inTime(
+        other.catch(() => null),
+        JOIN_LIMIT_MS,
+        LATE,
+      );
+      if (joined === LATE) {
+        log.warn('Timeout aguardando download existente - retornando para retry');
+        return { ...withoutResult(media), downloadInProgress: true };
+      }
+      const { localPath, fileSize = 0 } = joined ?? {};
+      if (joined && localPath && versionOf(joined) === versionOf(media)) {
+        return withCachedFile(media, localPath, fileSize);
+      }
+    }
+    if (signal.aborted) throw new Error('STALE_SESSION');
+    if (running.count >= MAX_CONCURRENT_DOWNLOADS) {
+      log.debug('FIX-ML-083: Download deferred (concurrency limit reached)', { id: media.id.slice(0, 8) });
+      return withoutResult(media);
+    }
+    return running.run(hash, media.id, () => this.fetch({ media, url, hash, target, signal }));
+  }
+
+  private requireUrl({ url, title, id, type }: Media): string {
+    if (!this.rooms.session.allowsDownloads) {
+      log.warn('Download bloqueado (downloads desabilitados ou purge em andamento)');
+      throw new Error('DOWNLOAD_DISABLED');
+    }
+    log.info('Iniciando download', { title, id, type });
+    if (!url) throw new Error('URL da mídia não definida');
+    if (isProbablyUnauthorizedFirebaseUrl(url)) {
+      log.warn(
+        'URL do Firebase Storage potencialmente sem autorização (faltando token/assinatura). Pulando download.',
+      );
+      throw new Error('URL do Firebase Storage sem token/assinatura');
+    }
+    return url;
+  }
+
+  private async requireMeans(media: Media): Promise<void> {
+    const { device, retryTracker } = this.rooms;
+    if (retryTracker.isCoolingDown(media)) {
+      log.debug('Download pulado - falha permanente recente (circuit-breaker)', { id: media.id.slice(0, 8) });
+      throw new Error('PERMANENT_FAILURE_COOLDOWN');
+    }
+    const network = await guarded(log.debug, 'Não foi possível verificar estado da rede', () =>
+      device.network.read(),
+    );
+    if (network && !network.isConnected) {
+      log.warn('Download bloqueado - dispositivo offline');
+      throw new Error('NETWORK_OFFLINE');
+    }
+    await this.freeSpace.require(media.metadata?.optimization?.optimizedSize);
+  }
+
+  private async fetch(order: Order): Promise<Media> {
+    const { media, url, hash, target, signal } = order;
+    const { events, retryTracker, urlIndex } = this.rooms;
+    const stopwatch = new Stopwatch();
+    stopwatch.start();
+    events.notifyDownloadStarted(media, retryTracker.getRetryCount(media) + 1);
+    try {
+      const { size, isNew } = await this.fetchFromAny(order);
+      urlIndex.set(url, hash, target);
+      retryTracker.clearRetry(media);
+      if (isNew) {
+        log.info('Download concluído com sucesso', { title: media.title, path: target, size });
+        events.notifyDownloadCompleted(media, size, stopwatch.elapsedMs);
+      }
+      return withCachedFile(media, target, size);
+    } catch (error) {
+      if (signal.aborted) throw new Error('STALE_SESSION');
+      await this.recordFailure(media, error);
+      throw error;
+    }
+  }
+
+  private async fetchFromAny(order: Order): Promise<{ size: number; isNew: boolean }> {
+    const { url } = order;
+    const { urlFallback } = order.media;
+    const addresses = urlFallback ? [url, urlFallback] : [url];
+    let lastError: unknown;
+    let lastStatus = 0;
+    for (const address of addresses) {
+      const kind = address === url ? 'primary' : 'fallback';
+      try {
+        const { status, size } = await this.fetchFrom(address, order);
+        if (size !== null) {
+          if (kind === 'fallback') {
+            log.warn('⚠️ FALLBACK USADO - URL primária falhou, usando Firebase Storage', {
+              id: order.media.id,
+            });
+          }
+          return { size, isNew: status !== 304 };
+        }
+        lastStatus = status;
+        log.warn(`Download ${kind} falhou (HTTP ${status})`);
+      } catch (error) {
+        if (order.signal.aborted) throw error;
+        lastError = error;
+        log.warn(`Erro no download ${kind} - tentando próximo`, { error: errorText(error) });
+      }
+    }
+    log.error('❌ DOWNLOAD FALHOU - Todas as URLs falharam', {
+      id: order.media.id,
+      title: order.media.title,
+      urlsAttempted: addresses.length,
+      lastError: lastError ? errorText(lastError) : `HTTP ${lastStatus}`,
+    });
+    if (lastError instanceof DamagedFileError) throw lastError;
+    const suffix = urlFallback
+      ? 'Fallback Firebase também falhou'
+      : 'SEM FALLBACK DISPONÍVEL - apenas URL primária tentada';
+    throw new Error(
+      lastError
+        ? `Download falhou (${addresses.length} URL(s) tentada(s), ${suffix}). Erro: ${errorText(lastError)}`
+        : `Download falhou com status HTTP ${lastStatus} (${addresses.length} URL(s), ${suffix})`,
+    );
+  }
+
+  /** `size` is null when the address gave no file. */
+  private async fetchFrom(
+    url: string,
+    { media, hash, target, signal }: Order,
+  ): Promise<{ status: number; size: number | null }> {
+    const { device, directory, httpCacheStore, transfers, urlIndex } = this.rooms;
+    await directory.ensureReady();
+    // "Not modified" is of use only while there is a file that it speaks of.
+    const held = await directory.sizeOf(target);
+    if (held === 0) httpCacheStore.delete(hash);
+    const { status, headers, size } = await transfers.fetch({
+      url,
+      target,
+      version: versionOf(media),
+      headers: buildConditionalHeaders(httpCacheStore.get(hash)),
+      signal,
+      check: (file) => checkFile(media, file, device.files),
+    });
+    if (status === 304 && held > 0) return { status, size: held };
+    if (size === null) return { status, size };
+    const validators = extractCacheMetadataFromHeaders(headers, hash);
+    if (validators) httpCacheStore.set(hash, validators);
+    else httpCacheStore.delete(hash);
+    httpCacheStore.saveSoon();
+    urlIndex.set(url, hash, target);
+    return { status, size };
+  }
+
+  private async recordFailure(media: Media, error: unknown): Promise<void> {
+    const { retryTracker, events } = this.rooms;
+    const kind = classifyDownloadError(error);
+    const isDiskFull = kind.code === 'STORAGE_FULL';
+    const attempt = retryTracker.recordAttempt(media, { isPermanent: kind.isPermanent && !isDiskFull });
+    const isReported = kind.isPermanent || attempt >= MAX_RETRY_ATTEMPTS;
+    log.error('Erro no download', {
+      id: media.id,
+      title: media.title,
+      error: errorText(error),
+      errorCode: kind.code,
+      isPermanent: kind.isPermanent,
+      attempt,
+      maxAttempts: MAX_RETRY_ATTEMPTS,
+      willNotify: isReported,
+      hasFallback: Boolean(media.urlFallback),
+    });
+    if (isReported) events.notifyDownloadFailed(media, kind, errorText(error), attempt);
+    if (isDiskFull) await this.freeSpace.make();
+  }
+}
+
+const withoutResult = (media: Media): Media => ({
+  ...media,
+  isDownloaded: false,
+  downloadProgress: 0,
+  downloadInProgress: false,
+});

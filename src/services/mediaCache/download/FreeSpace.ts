@@ -1,0 +1,55 @@
+import { guarded } from '../../../lib/guarded';
+import { Stopwatch } from '../../../lib/Stopwatch';
+import type { Files } from '../../../platform';
+import { getLogger } from '../../logging/getLogger';
+import type { UnneededFiles } from '../files/UnneededFiles';
+import type { Transfers } from './Transfers';
+
+const log = getLogger('media-cache');
+
+const MEBIBYTE = 1024 ** 2;
+const MINIMUM_FREE_BYTES = 100 * MEBIBYTE;
+const DEFAULT_ESTIMATE_BYTES = 50 * MEBIBYTE;
+/** Each media of a long playlist finds the disk full, and looking for what may go takes a while. */
+const CLEARING_PAUSE_MS = 60_000;
+
+/** Keeps the disk from filling up, at the cost of what nobody needs. */
+export class FreeSpace {
+  private readonly lastClearing = new Stopwatch();
+
+  constructor(
+    private readonly files: Files,
+    private readonly unneeded: UnneededFiles,
+    private readonly transfers: Transfers,
+  ) {}
+
+  /** Rejects with "STORAGE_FULL" when there is no room for a file of this size even after making some. */
+  async require(estimatedBytes: number | undefined): Promise<void> {
+    const required = Math.max(2 * (estimatedBytes || DEFAULT_ESTIMATE_BYTES), MINIMUM_FREE_BYTES);
+    if (await this.has(required)) return;
+    await this.make();
+    if (await this.has(required)) return;
+    log.error('Download bloqueado - espaço em disco insuficiente', {
+      requiredSpaceMB: Math.round(required / MEBIBYTE),
+      minimumFreeSpaceMB: MINIMUM_FREE_BYTES / MEBIBYTE,
+    });
+    throw new Error('STORAGE_FULL');
+  }
+
+  /** Never rejects. */
+  async make(): Promise<void> {
+    if (this.lastClearing.isWithin(CLEARING_PAUSE_MS)) return;
+    this.lastClearing.start();
+    await this.transfers.dropParts();
+    const deleted = await this.unneeded.delete();
+    log.warn('Espaço em disco insuficiente - arquivos sem uso removidos', { deleted });
+  }
+
+  /** Also when the device can't tell. */
+  private async has(bytes: number): Promise<boolean> {
+    const free = await guarded(log.debug, 'Não foi possível verificar espaço em disco', () =>
+      this.files.freeSpace(),
+    );
+    return free === undefined || free >= bytes;
+  }
+}

@@ -1,0 +1,64 @@
+import { guarded } from '../../../lib/guarded';
+import type { Files } from '../../../platform';
+import { getLogger } from '../../logging/getLogger';
+import type { Media } from '../../media/Media';
+import { isVerifiable, verifyDownloadedMedia } from '../../mediaIntegrity';
+
+const log = getLogger('media-cache');
+
+/** What came is not what was asked for. */
+export class DamagedFileError extends Error {}
+
+export interface ReceivedFile {
+  path: string;
+  size: number;
+  /** Unknown on some devices. */
+  contentType: string | undefined;
+}
+
+/** Rejects with a `DamagedFileError`. */
+export async function checkFile(media: Media, file: ReceivedFile, files: Files): Promise<void> {
+  const { md5, optimizedSize } = media.metadata?.optimization ?? {};
+  await refusePage(media, file, files);
+  // A mismatch is only logged: whether the file is sent anew is the server's decision.
+  if (isVerifiable(media)) await verifyDownloadedMedia(file.path, media.deliverySha256, files);
+  if (md5) {
+    const actual = await md5Of(file, files);
+    if (actual) return requireMd5(md5, actual, file);
+  }
+  if (optimizedSize) requireSize(optimizedSize, file.size);
+}
+
+export function requireSize(expected: number, actual: number): void {
+  if (expected === actual) return;
+  log.error('⚠️ FALHA DE INTEGRIDADE - Tamanho diferente', { expected, actual });
+  throw new DamagedFileError(`Size mismatch: expected ${expected}, got ${actual}`);
+}
+
+function requireMd5(expected: string, actual: string, { path }: ReceivedFile): void {
+  if (expected.toLowerCase() === actual.toLowerCase()) return;
+  log.error('⚠️ FALHA DE INTEGRIDADE - MD5 mismatch, arquivo corrompido deletado', {
+    expected: expected.slice(0, 8),
+    actual: actual.slice(0, 8),
+    path,
+  });
+  throw new DamagedFileError(`MD5 checksum mismatch: expected ${expected}, got ${actual}`);
+}
+
+async function md5Of({ path }: ReceivedFile, files: Files): Promise<string | undefined> {
+  const info = await guarded(log.warn, 'MD5 não disponível', () => files.info(path, { md5: true }));
+  return info?.exists ? info.md5 : undefined;
+}
+
+/** The login page of a shop's WiFi, or a firewall's refusal, comes with status 200 in place of any picture. */
+async function refusePage({ type }: Media, file: ReceivedFile, files: Files): Promise<void> {
+  if (type === 'text') return;
+  const isPage = file.contentType
+    ? /^\s*(text\/|application\/json)/i.test(file.contentType)
+    : /^\s*(<!doctype html|<html|\{)/i.test(await beginningOf(file, files));
+  if (isPage) throw new DamagedFileError(`Not a media file: ${file.contentType ?? 'page'}`);
+}
+
+async function beginningOf({ path, size }: ReceivedFile, files: Files): Promise<string> {
+  return atob(await files.readBase64(path, { position: 0, length: Math.min(size, 64) }));
+}

@@ -1,0 +1,48 @@
+import type { Media } from '../../media/Media';
+import type { CacheSession } from '../CacheSession';
+import { isFileOutdated, withCachedFile } from '../mediaFile';
+import type { CacheDirectory } from './CacheDirectory';
+import type { UrlPathIndex } from './UrlPathIndex';
+
+/** Finds what is on the disk already. */
+export class CachedFiles {
+  constructor(
+    private readonly directory: CacheDirectory,
+    private readonly urlIndex: UrlPathIndex,
+    private readonly session: CacheSession,
+  ) {}
+
+  /** Null when the URL's file isn't there, or when the disk doesn't answer in time. */
+  async findByUrl(url: string): Promise<string | null> {
+    if (!url) return null;
+    const path = this.urlIndex.getByHash(await this.directory.hashUrl(url)) ?? this.urlIndex.getByUrl(url);
+    return path && (await this.directory.holds(path)) ? path : null;
+  }
+
+  /** The media with a file that was fetched for it or for another one with the same object. */
+  async reuseByUrl(media: Media): Promise<Media | null> {
+    const { url } = media;
+    if (!url || isFileOutdated(media)) return null;
+    const { signal } = this.session;
+    const hash = await this.directory.hashUrl(url);
+    for (const path of new Set([this.urlIndex.getByHash(hash), this.urlIndex.getByUrl(url)])) {
+      const size = path ? await this.directory.sizeOf(path) : 0;
+      if (signal.aborted) return null;
+      if (!path || size === 0) continue;
+      this.urlIndex.set(url, hash, path);
+      return withCachedFile(media, path, size);
+    }
+    return null;
+  }
+
+  /** Takes up the files that a list knows of. */
+  async index(medias: readonly Media[]): Promise<void> {
+    await Promise.all(
+      medias.map(async ({ isDownloaded, localPath, downloadSourceUrl: url }) => {
+        if (isDownloaded && localPath && url) {
+          this.urlIndex.set(url, await this.directory.hashUrl(url), localPath);
+        }
+      }),
+    );
+  }
+}

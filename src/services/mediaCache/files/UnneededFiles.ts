@@ -1,0 +1,79 @@
+import { errorText } from '../../../lib/errorText';
+import { basename } from '../../../lib/paths';
+import type { Files } from '../../../platform';
+import { getLogger } from '../../logging/getLogger';
+import type { Media } from '../../media/Media';
+import type { StoredMediaList } from '../StoredMediaList';
+import type { CacheDirectory } from './CacheDirectory';
+import type { LayoutImages } from './LayoutImages';
+
+const log = getLogger('media-cache');
+
+/** The files that no list and no layout names, and that aren't on the screen. They go first when space is short. */
+export class UnneededFiles {
+  private readonly held = new Set<readonly Media[]>();
+
+  constructor(
+    private readonly files: Files,
+    private readonly directory: CacheDirectory,
+    private readonly storedList: StoredMediaList,
+    private readonly layoutImages: LayoutImages,
+    private readonly filesInUse: ReadonlySet<string>,
+  ) {}
+
+  /**
+   * Spares the files of a list that isn't stored yet, such as the one that is being downloaded. Items may be replaced
+   * in it meanwhile. Returns the release.
+   */
+  hold(medias: readonly Media[]): () => void {
+    this.held.add(medias);
+    return () => void this.held.delete(medias);
+  }
+
+  /** The number of deleted files. None go while it can't be told which are needed. Never rejects. */
+  async delete(): Promise<number> {
+    try {
+      const unneeded = await this.find();
+      const deletions = await Promise.allSettled(
+        unneeded.map((name) => this.files.delete(this.directory.path + name)),
+      );
+      const errors = deletions.flatMap((deletion, index) =>
+        deletion.status === 'rejected' ? [{ file: unneeded[index], error: errorText(deletion.reason) }] : [],
+      );
+      if (errors.length > 0) {
+        log.warn('Errors deleting orphan files', {
+          errorCount: errors.length,
+          totalFiles: unneeded.length,
+          samples: errors.slice(0, 3),
+        });
+      }
+      return unneeded.length - errors.length;
+    } catch (error) {
+      log.warn('Falha ao procurar arquivos órfãos', { error: errorText(error) });
+      return 0;
+    }
+  }
+
+  private async find(): Promise<string[]> {
+    // Before the lists: a file that comes later is none of those looked at.
+    const names = await this.directory.names();
+    const layoutImages = await this.layoutImages.names();
+    const stored = await this.storedList.read();
+    if (!stored) return [];
+    const needed = new Set<string>();
+    for (const { localPath, url } of [stored, ...this.held].flat()) {
+      if (localPath) needed.add(basename(localPath));
+      // Also a file that its item doesn't know of yet.
+      if (url) needed.add(await this.directory.hashUrl(url));
+    }
+    return names.filter(
+      (name) =>
+        !name.startsWith('.') &&
+        !name.endsWith('.tmp') &&
+        !needed.has(name) &&
+        !needed.has(name.replace(/\..*$/, '')) &&
+        !layoutImages.has(name) &&
+        !this.filesInUse.has(this.directory.path + name),
+    );
+  }
+}

@@ -1,0 +1,111 @@
+/**
+ * The media cache has one door, `mediaCacheService`, and these rooms behind it. Each holds one idea and is made once;
+ * a room that needs others takes `CacheRooms`, or a `Pick` of it, as its constructor's argument.
+ *
+ * - A file gets its final name only when it is complete and checked. Everything else ends in ".tmp", and those for
+ *   which `transfers.owns(name)` holds are in use.
+ * - Whatever waits keeps `session.signal` from before the wait, and once that is aborted it writes and reports nothing.
+ * - A download that gives `isDownloaded` false changes nothing: the item keeps the file that it had.
+ * - An item needs a download when it has no file, when its URL leads elsewhere, or when `isFileOutdated(item)`.
+ * - What nobody names goes through `unneeded.delete()`; who downloads a list that isn't stored yet holds it there.
+ * - Attempt counts and cooldowns expire by themselves: there is no periodic clean-up to start or to stop.
+ */
+import { device, type Device } from '../../platform';
+import type { Media } from '../media/Media';
+import { CacheSession } from './CacheSession';
+import { DownloadEventSinks } from './download/DownloadEventSinks';
+import { Downloader } from './download/Downloader';
+import { DownloadRetryTracker } from './download/DownloadRetryTracker';
+import { FreeSpace } from './download/FreeSpace';
+import { HttpCacheMetadataStore } from './download/HttpCacheMetadataStore';
+import { RunningDownloads } from './download/RunningDownloads';
+import { Transfers } from './download/Transfers';
+import { CachedFiles } from './files/CachedFiles';
+import { CacheDirectory } from './files/CacheDirectory';
+import { LayoutImages } from './files/LayoutImages';
+import { UnneededFiles } from './files/UnneededFiles';
+import { UrlPathIndex } from './files/UrlPathIndex';
+import { StoredMediaList } from './StoredMediaList';
+
+export type CacheDevice = Pick<Device, 'files' | 'storage' | 'network' | 'digests'>;
+
+export interface CacheRooms {
+  readonly device: CacheDevice;
+  readonly session: CacheSession;
+  readonly directory: CacheDirectory;
+  readonly storedList: StoredMediaList;
+  readonly urlIndex: UrlPathIndex;
+  readonly cachedFiles: CachedFiles;
+  /** The paths of what is on the screen. Only in memory: after a power cut nothing is. */
+  readonly filesInUse: Set<string>;
+  readonly layoutImages: LayoutImages;
+  readonly unneeded: UnneededFiles;
+  readonly httpCacheStore: HttpCacheMetadataStore;
+  readonly retryTracker: DownloadRetryTracker;
+  readonly events: DownloadEventSinks;
+  readonly transfers: Transfers;
+  readonly running: RunningDownloads;
+  readonly downloader: Downloader;
+}
+
+export function makeRooms(on: CacheDevice = device): CacheRooms {
+  const session = new CacheSession();
+  const directory = new CacheDirectory(on.files, on.digests);
+  const storedList = new StoredMediaList(on.storage);
+  const urlIndex = new UrlPathIndex();
+  const filesInUse = new Set<string>();
+  const layoutImages = new LayoutImages(on.storage);
+  const unneeded = new UnneededFiles(on.files, directory, storedList, layoutImages, filesInUse);
+  const transfers = new Transfers(on.files);
+  const rooms = {
+    device: on,
+    session,
+    directory,
+    storedList,
+    urlIndex,
+    cachedFiles: new CachedFiles(directory, urlIndex, session),
+    filesInUse,
+    layoutImages,
+    unneeded,
+    httpCacheStore: new HttpCacheMetadataStore(on.storage),
+    retryTracker: new DownloadRetryTracker(),
+    events: new DownloadEventSinks(),
+    transfers,
+    running: new RunningDownloads(),
+  };
+  return { ...rooms, downloader: new Downloader(rooms, new FreeSpace(on.files, unneeded, transfers)) };
+}
+
+export interface PlaylistRoom {
+  /**
+   * The list with what is known of its files. Never rejects. `onProgress` hears of it each time that some have come;
+   * what stands at `currentIndex` and after it is fetched first.
+   */
+  ensureAllDownloaded(
+    medias: readonly Media[],
+    onProgress?: (medias: Media[]) => void,
+    currentIndex?: number,
+  ): Promise<Media[]>;
+  /** For a purge and a shutdown: runs are no longer shared. */
+  forgetRuns(): void;
+}
+
+/** None of these rejects. */
+export interface DiskUpkeepRoom {
+  initializeCache(): Promise<void>;
+  /** Corrects what an item says about its file. */
+  reconcileMediaState(media: Media): Promise<Media>;
+  /** After an update: what isn't needed goes, and what is missing will be fetched. */
+  reconcileAllMediasOnDisk(
+    signal?: AbortSignal,
+  ): Promise<{ cleanedOrphans: number; markedForRedownload: number; totalFilesChecked: number }>;
+}
+
+export interface MediaRemovalRoom {
+  /** Fetches the file of a media anew; the old one stays until the new one is whole. Gives whether it came. */
+  invalidateMediaCache(mediaId: string, newUrl?: string): Promise<boolean>;
+  /** Leaves nothing behind for the next owner of the screen, also not of what is on its way. */
+  clearAll(): Promise<void>;
+  /** Before a reload of the player's logic: no file is deleted. */
+  shutdown(): void;
+}

@@ -1,0 +1,154 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { sleep } from '../lib/sleep';
+import { createMemoryDevice, type MemoryDevice } from '../platform/memory';
+import type { Media } from './media/Media';
+import { makeRooms, type CacheRooms } from './mediaCache/rooms';
+import { MediaCacheService } from './mediaCacheService';
+
+const URL = 'https://cdn.example.com/medias/picture.jpg';
+const media: Media = { id: 'picture', title: 'Picture', type: 'image', url: URL };
+
+let device: MemoryDevice;
+let rooms: CacheRooms;
+let cache: MediaCacheService;
+
+function start(on: MemoryDevice): void {
+  device = on;
+  rooms = makeRooms(device);
+  cache = new MediaCacheService(rooms);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2025-03-01T12:00:00Z') });
+  start(createMemoryDevice());
+});
+
+async function downloaded(): Promise<Media> {
+  device.server.answer(URL, { body: 'picture' });
+  const done = await cache.downloadMedia(media);
+  await cache.saveCachedMediaList([done, { id: 'b', type: 'image', title: 'b' }]);
+  return done;
+}
+
+test('tells players and the server which files are there', async () => {
+  const done = await downloaded();
+  expect(cache.isMediaReady(done)).toBe(true);
+  expect(await cache.isMediaReadyAsync(done)).toBe(true);
+  expect(await cache.getLocalPathForUrl(`${URL}?signed=anew`)).toBe(done.localPath);
+  expect(await cache.getCacheSize()).toBe(7);
+  expect(await cache.getDownloadedMediaStatusList()).toEqual([
+    { media_id: 'picture', status: 'downloaded', file_size: 7, downloaded_at: '2025-03-01T12:00:00.000Z' },
+  ]);
+
+  await device.files.delete(done.localPath ?? '');
+  expect(cache.isMediaReady(done)).toBe(true);
+  expect(await cache.isMediaReadyAsync(done)).toBe(false);
+  expect(await cache.getLocalPathForUrl(URL)).toBeNull();
+  expect(await cache.getDownloadedMediaStatusList()).toEqual([]);
+});
+
+describe('a file that can’t be shown', () => {
+  test('is fetched again when it has vanished, once an hour', async () => {
+    const done = await downloaded();
+    await device.files.delete(done.localPath ?? '');
+    device.server.isReachable = false;
+    expect(await cache.reportUnplayableFile(done)).toBe(done);
+    expect((await cache.getCachedMediaList())[0]).toMatchObject({ id: 'picture', isDownloaded: false });
+
+    device.server.isReachable = true;
+    const requests = device.server.requests.length;
+    await cache.reportUnplayableFile(done);
+    expect(device.server.requests).toHaveLength(requests);
+
+    await vi.advanceTimersByTimeAsync(3_600_001);
+    expect(await cache.reportUnplayableFile(done)).toMatchObject({ isDownloaded: true });
+    expect(await cache.isMediaReadyAsync(done)).toBe(true);
+  });
+
+  test('is replaced when it fails again and again', async () => {
+    const done = await downloaded();
+    device.files.put(done.localPath ?? '', 'damaged');
+    await cache.reportUnplayableFile(done);
+    expect(device.server.requests).toHaveLength(1);
+
+    await cache.reportUnplayableFile(done);
+    expect(await device.files.readText(done.localPath ?? '')).toBe('picture');
+    expect((await cache.getCachedMediaList())[0]).toMatchObject({
+      isDownloaded: true,
+      localPath: done.localPath,
+    });
+  });
+});
+
+describe('the pictures of layouts', () => {
+  const LOGO = 'https://cdn.example.com/layouts/logo.png?v=2';
+
+  test('are fetched once and then come from the disk, also right after a start without a network', async () => {
+    device.server.answer(LOGO, { body: 'logo' });
+    const paths = await Promise.all([cache.ensureImageCached(LOGO), cache.ensureImageCached(LOGO)]);
+    expect(new Set(paths).size).toBe(1);
+    expect(device.server.requests).toHaveLength(1);
+
+    start(device.restart());
+    cache.setDownloadsEnabled(false);
+    expect(await cache.ensureImageCached(LOGO)).toBe(paths[0]);
+    expect(await cache.ensureImageCached(URL)).toBeNull();
+    expect(device.server.requests).toEqual([]);
+  });
+
+  test('stay while they are asked for, and for 30 days more', async () => {
+    device.server.answer(/./, { body: 'logo' });
+    expect(await cache.prefetchImages([LOGO, '', LOGO, URL])).toBe(2);
+    vi.setSystemTime(new Date('2025-03-20T12:00:00Z'));
+    start(device.restart());
+    await cache.ensureImageCached(LOGO);
+
+    vi.setSystemTime(new Date('2025-04-10T12:00:00Z'));
+    start(device.restart());
+    expect(await rooms.unneeded.delete()).toBe(1);
+    expect(await cache.ensureImageCached(LOGO)).not.toBeNull();
+  });
+
+  test('come from their URL when the answer is no picture', async () => {
+    device.server.answer(LOGO, { body: '<html>', headers: { 'Content-Type': 'text/html' } });
+    expect(await cache.ensureImageCached(LOGO)).toBeNull();
+    expect(await cache.getCacheSize()).toBe(0);
+  });
+});
+
+test('a removed screen leaves nothing behind, also not of what is on its way', async () => {
+  await downloaded();
+  await cache.ensureImageCached(URL);
+  const film = 'https://cdn.example.com/film.mp4';
+  device.server.answer(film, async () => {
+    await sleep(1_000);
+    return { body: 'film' };
+  });
+  const late = cache
+    .downloadMedia({ id: 'film', type: 'video', url: film })
+    .catch((error: Error) => error.message);
+  await vi.advanceTimersByTimeAsync(500);
+
+  await cache.clearAll();
+
+  expect(await late).toBe('STALE_SESSION');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await cache.getCacheSize()).toBe(0);
+  expect([...device.storage.entries.keys()].filter((key) => !key.includes('migration'))).toEqual([]);
+});
+
+test('files are named by their object, never by a path out of the directory', async () => {
+  const { directory } = rooms;
+  const hash = await directory.hashUrl('https://a.example.com/file.jpg?token=1');
+  expect(await directory.hashUrl('https://b.example.com/file.jpg')).toBe(hash);
+  const nameOf = (url: string) => directory.fileFor('x', url, 'image').replace(directory.path, '');
+  expect(
+    ['https://a.tv/file.jpeg?v=1.5', 'https://loja.tv/a', 'https://a.tv/b.%2F', 'https://a.tv/a.webpx'].map(
+      nameOf,
+    ),
+  ).toEqual(['x.5', 'x.jpg', 'x.jpg', 'x.jpg']);
+
+  device.digests.available = false;
+  expect(await directory.hashUrl('abc')).toBe('96354');
+});

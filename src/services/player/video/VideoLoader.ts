@@ -1,0 +1,225 @@
+import { errorText } from '../../../lib/errorText';
+import { failAfter } from '../../../lib/failAfter';
+import { guarded, guardedSync } from '../../../lib/guarded';
+import { basename } from '../../../lib/paths';
+import { sleep } from '../../../lib/sleep';
+import { Stopwatch } from '../../../lib/Stopwatch';
+import type { KeyValueStore, VideoPlayer } from '../../../platform';
+import { getLogger } from '../../logging/getLogger';
+import type { Media } from '../../media/Media';
+import type { Showing } from '../Showing';
+
+const log = getLogger('video-renderer');
+
+const FIRST_LIMIT_MS = 8_000;
+const LONGEST_LIMIT_MS = 15_000;
+const GROWTH = 1.5;
+/** So many loads in a row that never settled are the player's fault, not the files'. */
+const HUNG_PLAYER = 5;
+const PRELOAD_DELAY_MS = 1_000;
+const POST_RELOAD_PAUSE_MS = 2_000;
+const POST_RELOAD_KEY = '@quenvaris:post_ota_reload';
+
+export interface VideoRequest {
+  media: Media;
+  /** Null while its file isn't there yet. */
+  source: string | null;
+  /** Another value for the same video: it is to be loaded and played anew. */
+  refreshNonce: number;
+  isSingleVideo: boolean;
+}
+
+interface LoaderHost {
+  player: VideoPlayer;
+  showing: Showing;
+  storage: KeyValueStore;
+  releaseDecoderBeforeLoad: boolean;
+  /** It was told to play. */
+  onLoaded(): void;
+  onPlayerHung(): void;
+  isHeld(): boolean;
+}
+
+class LoadTimeout extends Error {}
+
+/** Brings one video after the other into the one player. */
+export class VideoLoader {
+  private wanted: VideoRequest | null = null;
+  private shown: { id: string; refreshNonce: number } | null = null;
+  /** What the player holds, whoever brought it there. */
+  private held: string | null = null;
+  private readonly loading = new Stopwatch();
+  private failures = 0;
+  private timeouts = 0;
+  private preload: ReturnType<typeof setTimeout> | undefined;
+  private isDisposed = false;
+  /** Just after an update the device is busy, and a video that starts at once would stutter. */
+  private postReloadPause: Promise<boolean> | null;
+
+  constructor(private readonly host: LoaderHost) {
+    this.postReloadPause = guarded(log.warn, 'Post-OTA cooldown check failed', () =>
+      host.storage.get(POST_RELOAD_KEY),
+    ).then((marker) => marker === 'true');
+  }
+
+  get loadingForMs(): number | null {
+    return this.loading.isRunning ? this.loading.elapsedMs : null;
+  }
+
+  /** Shows this video from its start, or waits for its file. */
+  show(request: VideoRequest): void {
+    clearTimeout(this.preload);
+    const isNew = this.wanted === null || this.wanted.media.id !== request.media.id;
+    this.wanted = request;
+    const { media, source, refreshNonce } = request;
+    if (source === null) {
+      if (media.url) return;
+      log.warn('Nenhuma source disponível para vídeo — avançando', { id: media.id });
+      this.host.showing.fail('No video source available');
+      return;
+    }
+    // The one that loads is looked at again when it has settled.
+    if (this.loading.isRunning) return;
+    if (!isNew && this.shown?.id === media.id && this.shown.refreshNonce === refreshNonce) {
+      this.resume();
+      return;
+    }
+    void this.load(request, source);
+  }
+
+  /** Another kind of item is on the screen; the player keeps its picture and waits. */
+  rest(preloadSource: string | null): void {
+    const { player } = this.host;
+    this.wanted = null;
+    this.shown = null;
+    guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
+    clearTimeout(this.preload);
+    if (preloadSource === null || preloadSource === this.held) return;
+    this.preload = setTimeout(() => void this.prepare(preloadSource), PRELOAD_DELAY_MS);
+  }
+
+  /** The player was emptied or reloaded by somebody else. */
+  forgetHeld(): void {
+    this.held = null;
+  }
+
+  dispose(): void {
+    this.isDisposed = true;
+    this.wanted = null;
+    clearTimeout(this.preload);
+  }
+
+  private resume(): void {
+    const { player } = this.host;
+    if (player.isPlaying || this.host.isHeld()) return;
+    guardedSync(log.debug, 'Falha ao retomar vídeo', () => player.play());
+    if (!player.isPlaying) this.host.onLoaded();
+  }
+
+  private async prepare(source: string): Promise<void> {
+    if (this.loading.isRunning || this.wanted) return;
+    const { player } = this.host;
+    try {
+      this.held = null;
+      await player.replace(source);
+      if (this.wanted || this.isDisposed) return;
+      player.pause();
+      this.held = source;
+      log.info('Preloaded next video while image displaying', { file: basename(source) });
+    } catch (error) {
+      log.debug('Preload failed (non-critical)', { error: errorText(error) });
+    }
+  }
+
+  private async load(request: VideoRequest, source: string): Promise<void> {
+    const { showing } = this.host;
+    const isStillShown = showing.follow();
+    const limitMs = Math.floor(Math.min(FIRST_LIMIT_MS * GROWTH ** this.failures, LONGEST_LIMIT_MS));
+    const { id, title } = request.media;
+    log.info('Carregando vídeo', { title, adaptiveTimeoutMs: limitMs, consecutiveFailures: this.failures });
+    const sinceRequest = new Stopwatch();
+    sinceRequest.start();
+    this.loading.start();
+    let failure: unknown = null;
+    try {
+      await this.bring(request, source, limitMs);
+    } catch (error) {
+      failure = error;
+    }
+    this.loading.reset();
+    if (this.isDisposed) return;
+    if (this.wanted !== request) {
+      // Another video, or a newer word about this one, came meanwhile: that decides.
+      const next = this.wanted;
+      this.wanted = null;
+      if (next) this.show(next);
+      return;
+    }
+    if (!isStillShown()) {
+      log.warn('Carga de vídeo obsoleta — ignorando', { id });
+      return;
+    }
+    if (failure !== null) {
+      this.fail(failure);
+      return;
+    }
+    if (await this.takePostReloadPause()) {
+      await sleep(POST_RELOAD_PAUSE_MS);
+      if (this.wanted !== request || !isStillShown()) return;
+    }
+    this.play(request);
+    log.info('Vídeo carregado — aguardando início de reprodução', { tookMs: sinceRequest.elapsedMs });
+  }
+
+  private async bring(request: VideoRequest, source: string, limitMs: number): Promise<void> {
+    const { player, releaseDecoderBeforeLoad } = this.host;
+    const isBroken = player.status === 'error';
+    // A video that comes back, or was made ready, needs no loading.
+    const isThere = this.held === source && !isBroken && this.shown?.id !== request.media.id;
+    if (!isThere) {
+      if (isBroken) log.warn('Player in error state before load — resetting');
+      if (isBroken || (releaseDecoderBeforeLoad && this.shown?.id !== request.media.id)) {
+        await guarded(log.debug, 'Falha ao liberar decoder', () => inLimit(player.replace(null), limitMs));
+      }
+      this.held = null;
+      guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
+    }
+    player.loop = request.isSingleVideo;
+    if (isThere) return;
+    await inLimit(player.replace(source), limitMs);
+    this.held = source;
+  }
+
+  private play({ media, refreshNonce }: VideoRequest): void {
+    const { player } = this.host;
+    this.failures = 0;
+    this.timeouts = 0;
+    this.shown = { id: media.id, refreshNonce };
+    guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
+      if (player.position !== 0) player.position = 0;
+      if (!this.host.isHeld()) player.play();
+    });
+    this.host.onLoaded();
+  }
+
+  private fail(error: unknown): void {
+    this.failures += 1;
+    this.timeouts = error instanceof LoadTimeout ? this.timeouts + 1 : 0;
+    this.shown = null;
+    log.error('Erro ao carregar vídeo', { error: errorText(error), timeouts: this.timeouts });
+    if (this.timeouts >= HUNG_PLAYER) {
+      this.timeouts = 0;
+      this.host.onPlayerHung();
+    }
+    this.host.showing.fail(errorText(error));
+  }
+
+  private async takePostReloadPause(): Promise<boolean> {
+    const pause = this.postReloadPause;
+    this.postReloadPause = null;
+    return (await pause) ?? false;
+  }
+}
+
+const inLimit = (replacing: Promise<void>, limitMs: number) =>
+  failAfter(replacing, limitMs, () => new LoadTimeout(`Video load timeout (${limitMs}ms)`));

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice } from '../../../platform/memory';
+import type { Media } from '../../media/Media';
+import { Showing } from '../Showing';
+import { codecFailureTracker } from './codecFailureTracker';
+import { type VideoInputs, VideoPlayback } from './VideoPlayback';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  codecFailureTracker.reportVideoSuccess();
+});
+afterEach(() => void vi.useRealTimers());
+
+const video = (id: string): Media => ({
+  id,
+  type: 'video',
+  url: `https://loja.tv/${id}.mp4`,
+  localPath: `file:///${id}.mp4`,
+});
+const image: Media = { id: 'i', type: 'image', url: 'https://loja.tv/i.jpg', localPath: 'file:///i.jpg' };
+
+/** A screen on which a test shows one item after the other; its film runs by itself. */
+function start() {
+  const device = createMemoryDevice();
+  const heard: string[] = [];
+  const showing = new Showing({
+    onStart: (options) => void heard.push(options?.forceRefresh ? 'again' : 'start'),
+    onEnd: () => void heard.push('end'),
+    onError: (reason) => void heard.push(reason),
+  });
+  const reload = vi.fn(async () => 'circuit_open' as const);
+  const playback = new VideoPlayback(
+    showing,
+    {
+      onPicture: () => undefined,
+      onPositionAdvance: () => undefined,
+      onRemountNeeded: () => void heard.push('remount'),
+      onRecoveryExhausted: () => void heard.push('exhausted'),
+      onRecovered: () => undefined,
+      onDecoderReleased: () => void heard.push('released'),
+    },
+    { players: device.videoPlayers, storage: device.storage, reload },
+  );
+  const [player] = device.videoPlayers.created;
+  if (!player) throw new Error('No player');
+  let inputs: VideoInputs = {
+    media: null,
+    sessionKey: '',
+    refreshNonce: 0,
+    source: null,
+    preloadSource: null,
+    isSingleVideo: false,
+    volume: 1,
+    muted: false,
+    isHeld: false,
+    isShuttingDown: false,
+  };
+  const update = async (change: Partial<VideoInputs>) => {
+    inputs = { ...inputs, ...change };
+    showing.show(inputs.sessionKey, inputs.media);
+    playback.update(inputs);
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  return {
+    heard,
+    player,
+    reload,
+    update,
+    playback,
+    show: (media: Media, more: Partial<VideoInputs> = {}) =>
+      update({ media, source: media.localPath ?? null, sessionKey: `${media.id}${heard.length}`, ...more }),
+    /** False for a film that stands still. */
+    pass: async (seconds: number, moves = true) => {
+      for (let second = 0; second < seconds; second++) {
+        if (moves && player.isPlaying) {
+          player.position += 1;
+          if (player.position >= player.duration) player.finish();
+        }
+        await vi.advanceTimersByTimeAsync(1000);
+      }
+    },
+  };
+}
+
+test('one player shows one video after the other, each once, from its start', async () => {
+  const { show, pass, heard, player } = start();
+  await show(video('a'));
+  expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true });
+  await pass(10);
+  await show(video('b'));
+  await pass(10);
+  await show(image);
+  expect(player.isPlaying).toBe(false);
+  await pass(5);
+  const replace = vi.spyOn(player, 'replace');
+  await show(video('b'));
+  expect(player).toMatchObject({ position: 0, isPlaying: true });
+  // It stands in the player already.
+  expect(replace).not.toHaveBeenCalled();
+  expect(heard).toEqual(['start', 'end', 'start', 'end', 'start']);
+});
+
+test('a single video loops, and each round is a showing, however short', async () => {
+  const { show, pass, heard } = start();
+  await show(video('a'), { isSingleVideo: true });
+  await pass(40);
+  expect(heard).toEqual(['start', 'again', 'again', 'again', 'again']);
+});
+
+test('a video that waits for its file shows as soon as that is there', async () => {
+  const { show, update, player } = start();
+  await show(video('a'), { source: null });
+  expect(player.source).toBeNull();
+  await update({ source: 'file:///a.mp4' });
+  expect(player.isPlaying).toBe(true);
+});
+
+test('a film that stands still is loaded again, then gets a new player, and plays on by itself', async () => {
+  const { show, pass, heard, player } = start();
+  await show(video('a'));
+  await pass(2);
+  const replace = vi.spyOn(player, 'replace');
+  await pass(20, false);
+  expect(replace.mock.calls).toEqual([[null], ['file:///a.mp4']]);
+  expect(heard).toEqual(['start', 'start']);
+  await pass(30, false);
+  expect(heard).toContain('remount');
+});
+
+test('a film that never loads ends, and a player that never answers is replaced', async () => {
+  const { show, pass, heard, player } = start();
+  vi.spyOn(player, 'replace').mockReturnValue(new Promise(() => undefined));
+  for (let item = 0; item < 5; item++) {
+    await show(video(`v${item}`));
+    await pass(15);
+  }
+  expect(heard.filter((word) => word === 'end')).toHaveLength(5);
+  expect(heard).toContain('Video load timeout (12000ms)');
+  expect(heard.filter((word) => word === 'remount')).toHaveLength(1);
+});
+
+test('a decoder that fails is freed, then the logic restarts; the video at fault ends like any other', async () => {
+  const { show, pass, heard, player, reload } = start();
+  const fail = async () => {
+    player.fail('MediaCodec init failed');
+    await pass(1);
+  };
+  await show(video('a'));
+  await fail();
+  expect(player.isPlaying).toBe(true);
+  await fail();
+  expect(reload).not.toHaveBeenCalled();
+  await fail();
+  expect(reload).toHaveBeenCalledExactlyOnceWith('codec_failure_persistent', 'VideoEventListeners');
+  expect(heard.slice(-2)).toEqual(['Video error: MediaCodec init failed', 'end']);
+
+  await show(video('a'));
+  await fail();
+  expect(reload).toHaveBeenCalledOnce();
+  expect(heard.slice(-2)).toEqual(['Video error: MediaCodec init failed', 'end']);
+});
+
+test('an error of the next video leaves the image alone that is on the screen', async () => {
+  const { show, pass, heard, player } = start();
+  await show(image, { preloadSource: 'file:///b.mp4' });
+  await pass(2);
+  expect(player).toMatchObject({ source: 'file:///b.mp4', isPlaying: false });
+  player.fail('broken');
+  await pass(1);
+  expect(player.source).toBeNull();
+  expect(heard).toEqual([]);
+});
+
+test('what is held neither plays nor ends, and goes on afterwards', async () => {
+  const { show, update, pass, heard, player } = start();
+  await show(video('a'));
+  await pass(3);
+  await update({ isHeld: true });
+  await pass(120);
+  expect(player).toMatchObject({ isPlaying: false, position: 3 });
+  await update({ isHeld: false });
+  await pass(7);
+  expect(heard).toEqual(['start', 'start', 'end']);
+});
+
+test('a shutdown gets the decoder, and when no restart follows the video is there again', async () => {
+  const { show, update, heard, player } = start();
+  await show(video('a'));
+  await update({ isShuttingDown: true });
+  expect(player.source).toBeNull();
+  expect(heard).toContain('released');
+  await update({ isShuttingDown: false });
+  expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true });
+});

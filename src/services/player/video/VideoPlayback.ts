@@ -1,0 +1,218 @@
+import { guardedSync } from '../../../lib/guarded';
+import { device, type KeyValueStore, type VideoPlayer, type VideoPlayers } from '../../../platform';
+import { getDeviceCapability } from '../../device/deviceCapability';
+import { getLogger } from '../../logging/getLogger';
+import type { Media } from '../../media/Media';
+import { safeReload } from '../../safeReload';
+import { healthEventBatcher } from '../../telemetry/healthEventBatcher';
+import type { Showing } from '../Showing';
+import { codecFailureTracker } from './codecFailureTracker';
+import { PlayerHealthCheck } from './PlayerHealthCheck';
+import { restartCulprits } from './RestartCulprits';
+import { VideoEvents } from './VideoEvents';
+import { VideoLoader } from './VideoLoader';
+import { VideoRecovery } from './VideoRecovery';
+
+const log = getLogger('video-renderer');
+
+export interface VideoInputs {
+  /** What the screen shows, which may be no video. */
+  media: Media | null;
+  /** Another text begins another showing. */
+  sessionKey: string;
+  refreshNonce: number;
+  source: string | null;
+  preloadSource: string | null;
+  isSingleVideo: boolean;
+  /** 0 to 1. */
+  volume: number;
+  muted: boolean;
+  /** Something else has the screen, or the line: nothing plays, and nothing is held against the player. */
+  isHeld: boolean;
+  isShuttingDown: boolean;
+}
+
+export interface VideoSurroundings {
+  /** A video shows its first picture. */
+  onPicture(): void;
+  onPositionAdvance(): void;
+  /** Only a new player can help. */
+  onRemountNeeded(): void;
+  onRecoveryExhausted(): void;
+  /** The player works. */
+  onRecovered(): void;
+  /** A shutdown waits for the hardware decoder. */
+  onDecoderReleased(): void;
+}
+
+interface Services {
+  players: VideoPlayers;
+  storage: KeyValueStore;
+  reload: typeof safeReload;
+}
+
+const AT_REST: VideoInputs = {
+  media: null,
+  sessionKey: '',
+  refreshNonce: 0,
+  source: null,
+  preloadSource: null,
+  isSingleVideo: false,
+  volume: 1,
+  muted: false,
+  isHeld: false,
+  isShuttingDown: false,
+};
+
+/** The one player of all videos of a playlist, with everything that keeps it playing. */
+export class VideoPlayback {
+  readonly player: VideoPlayer;
+  private inputs = AT_REST;
+  private readonly loader: VideoLoader;
+  private readonly events: VideoEvents;
+  private readonly health: PlayerHealthCheck;
+  private readonly recovery: VideoRecovery;
+
+  constructor(
+    private readonly showing: Showing,
+    private readonly surroundings: VideoSurroundings,
+    { players, storage, reload }: Services = {
+      players: device.videoPlayers,
+      storage: device.storage,
+      reload: safeReload,
+    },
+  ) {
+    const capability = getDeviceCapability();
+    this.player = players.create({
+      buffering: {
+        forwardSeconds: capability.videoForwardBufferSeconds,
+        minSecondsBeforePlayback: capability.videoMinBufferForPlaybackSeconds,
+        maxBytes: capability.videoMaxBufferBytes,
+      },
+    });
+    log.info('Video player criado', {
+      videoMaxBufferBytes: capability.videoMaxBufferBytes,
+      videoForwardBufferSeconds: capability.videoForwardBufferSeconds,
+      tier: capability.tier,
+    });
+    const common = {
+      player: this.player,
+      showing,
+      reload,
+      source: () => this.inputs.source,
+      isHeld: () => this.inputs.isHeld,
+      onReleased: () => this.loader.forgetHeld(),
+    };
+    this.health = new PlayerHealthCheck({
+      position: () => this.player.position,
+      loadingForMs: () => this.loader.loadingForMs,
+      onPositionAdvance: () => surroundings.onPositionAdvance(),
+      onStuckDetected: () => this.recovery.repair(),
+      onRecoveryExhausted: () => this.recovery.giveUp(),
+      onRecovered: () => this.recovery.reset(),
+      onPlaysOn: () => surroundings.onRecovered(),
+    });
+    this.recovery = new VideoRecovery({
+      ...common,
+      onReloaded: () => this.playFromStart(),
+      onRemountNeeded: () => surroundings.onRemountNeeded(),
+      onExhausted: () => surroundings.onRecoveryExhausted(),
+    });
+    this.events = new VideoEvents({
+      ...common,
+      health: this.health,
+      recovery: this.recovery,
+      codecFailures: codecFailureTracker,
+      culprits: restartCulprits,
+      healthEvents: healthEventBatcher,
+      video: () => this.video,
+      isSingleVideo: () => this.inputs.isSingleVideo,
+      onPicture: () => surroundings.onPicture(),
+    });
+    this.loader = new VideoLoader({
+      ...common,
+      storage,
+      releaseDecoderBeforeLoad: capability.releaseDecoderBeforeVideoLoad,
+      onLoaded: () => this.health.reportVideoLoaded(),
+      onPlayerHung: () => surroundings.onRemountNeeded(),
+    });
+  }
+
+  /** Takes up whatever has changed on the screen; what hasn't plays on untouched. */
+  update(next: VideoInputs): void {
+    const before = this.inputs;
+    this.inputs = next;
+    const changed = (...names: (keyof VideoInputs)[]) => names.some((name) => next[name] !== before[name]);
+    const isNewShowing = changed('sessionKey');
+
+    if (isNewShowing) {
+      this.events.reset();
+      this.recovery.reset();
+    }
+    if (next.isShuttingDown) {
+      if (!before.isShuttingDown) this.releaseForShutdown();
+      return;
+    }
+    if (changed('volume')) this.player.volume = next.volume;
+    if (changed('muted')) this.player.muted = next.muted;
+    if (changed('isHeld')) this.changeHold();
+    if (next.isHeld || !this.video) this.health.stop();
+    else if (isNewShowing || before.isHeld || before.media?.type !== 'video') this.health.watch();
+
+    const isToBeShown = changed('refreshNonce', 'source', 'isSingleVideo', 'isShuttingDown');
+    if (isNewShowing || isToBeShown || (changed('preloadSource') && !this.video)) this.show();
+  }
+
+  dispose(): void {
+    this.health.stop();
+    this.events.dispose();
+    this.loader.dispose();
+    guardedSync(log.warn, 'Falha ao liberar player', () => this.player.release());
+  }
+
+  private get video(): Media | null {
+    const { media } = this.inputs;
+    return media?.type === 'video' ? media : null;
+  }
+
+  private show(): void {
+    const { source, refreshNonce, isSingleVideo, preloadSource } = this.inputs;
+    const media = this.video;
+    if (!media) {
+      this.loader.rest(preloadSource);
+      return;
+    }
+    this.player.loop = isSingleVideo;
+    this.loader.show({ media, source, refreshNonce, isSingleVideo });
+  }
+
+  private playFromStart(): void {
+    this.events.reset();
+    guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
+      this.player.position = 0;
+      if (!this.inputs.isHeld) this.player.play();
+    });
+  }
+
+  private changeHold(): void {
+    const { isHeld } = this.inputs;
+    if (!this.video) return;
+    log.debug(isHeld ? 'Pausing player' : 'Resuming player: no USB/OTA/background block');
+    guardedSync(log.debug, 'Falha ao pausar ou retomar vídeo', () =>
+      isHeld ? this.player.pause() : this.player.play(),
+    );
+    // Its proof of play was closed when the hold began.
+    if (!isHeld && this.events.hasStarted) this.showing.start();
+  }
+
+  /** The next run of the logic needs the decoder. The shutdown is told also when a broken player doesn't let it go. */
+  private releaseForShutdown(): void {
+    log.info('OTA Shutdown detected - releasing decoder', { id: this.inputs.media?.id });
+    this.health.stop();
+    this.loader.forgetHeld();
+    this.loader.rest(null);
+    const tell = () => this.surroundings.onDecoderReleased();
+    this.player.replace(null).then(tell, tell);
+    log.info('Player stopped for OTA shutdown');
+  }
+}

@@ -1,0 +1,124 @@
+import { guardedSync } from '../../lib/guarded';
+import { uptimeMs } from '../../lib/Stopwatch';
+import { withoutAbsent } from '../../lib/withoutAbsent';
+import { getLogger } from '../logging/getLogger';
+import type { Media } from '../media/Media';
+import { resolveEffectiveDuration } from '../media/playability';
+import { metricsBatcher } from '../metricsBatcher';
+import { type Screen, screen } from '../screen';
+import { type HealthEvent, healthEventBatcher } from '../telemetry/healthEventBatcher';
+import { playlistSequenceMonitor, type PlaylistSequenceMonitor } from './PlaylistSequenceMonitor';
+import { clampViewTime, classifyPlaybackShortfall, countsAsCompleted, describeShortfall } from './viewTime';
+
+const log = getLogger('media-tracking');
+
+/** "auto" leaves it to the time on the screen. */
+export type MediaEndStatus = 'auto' | 'completed' | 'skipped' | 'error';
+
+interface Showing {
+  media: Media;
+  sessionId: string;
+  startedAt: Date;
+  since: number;
+}
+
+interface Reports {
+  metrics: Pick<typeof metricsBatcher, 'enqueue'>;
+  health: Pick<typeof healthEventBatcher, 'enqueue'>;
+}
+
+/** Writes the proof of play: one record for each showing of an item, with the seconds that it was on the screen. */
+export class MediaTracking {
+  private showing: Showing | null = null;
+
+  constructor(
+    private readonly playlist: () => readonly Media[],
+    private readonly owner: Pick<Screen, 'tvId' | 'userId' | 'isAuthenticated'> = screen,
+    private readonly reports: Reports = { metrics: metricsBatcher, health: healthEventBatcher },
+    private readonly sequence: Pick<PlaylistSequenceMonitor, 'observe'> = playlistSequenceMonitor,
+  ) {}
+
+  get trackedId(): string | null {
+    return this.showing?.media.id ?? null;
+  }
+
+  readonly handleMediaStart = (media: Media): void => {
+    if (!this.isOwned()) return;
+    if (media.type !== 'image' && media.type !== 'video') {
+      log.debug(`Tipo de mídia não suportado para tracking: ${media.type}`);
+      return;
+    }
+    const sessionId = `media_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`;
+    this.showing = { media, sessionId, startedAt: new Date(), since: uptimeMs() };
+    this.checkSequence(media);
+    log.debug('MEDIA_TRACKING_START', { id: media.id, title: media.title, type: media.type, sessionId });
+  };
+
+  /** Does nothing when no item is tracked. */
+  readonly handleMediaEnd = (given: MediaEndStatus = 'completed'): void => {
+    const { showing } = this;
+    if (!showing || !this.isOwned()) return;
+    this.showing = null;
+    const { id } = showing.media;
+    const media = this.playlist().find((item) => item.id === id);
+    const measured = Math.floor((uptimeMs() - showing.since) / 1000);
+    const { value: viewTimeSec, clamped } = clampViewTime(measured, media);
+    const automatic = countsAsCompleted(viewTimeSec, media) ? 'completed' : 'skipped';
+    const status = given === 'auto' ? automatic : given;
+    if (clamped) this.reportClamped(showing.media, measured, viewTimeSec);
+    else if (media) this.reportShortfall(media, given, viewTimeSec);
+    log.debug('MEDIA_TRACKING_END', { id, sessionId: showing.sessionId, viewTimeSec, given, status });
+
+    guardedSync(log.warn, 'Falha ao enviar métricas', () =>
+      this.reports.metrics.enqueue({
+        mediaId: id,
+        ...withoutAbsent({ mediaTitle: media?.title, mediaUrl: media?.url }),
+        startedAt: showing.startedAt.toISOString(),
+        endedAt: new Date().toISOString(),
+        viewTimeSec,
+        status,
+      }),
+    );
+  };
+
+  private isOwned(): boolean {
+    const { isAuthenticated, userId, tvId } = this.owner;
+    return isAuthenticated && Boolean(userId && tvId);
+  }
+
+  private checkSequence({ id, title }: Media): void {
+    const violation = this.sequence.observe({ startedId: id, order: this.playlist().map((item) => item.id) });
+    if (!violation) return;
+    const { detail } = violation;
+    log.warn('MEDIA_SEQUENCE_VIOLATION', { message: `Playlist out of order — ${detail}` });
+    this.reportHealth('sequence_violation', { mediaId: id, mediaTitle: title, detail });
+  }
+
+  private reportClamped({ id, title }: Media, measured: number, actualSec: number): void {
+    log.warn('MEDIA_VIEWTIME_CLAMPED', {
+      message: `View time clamped from ${measured}s to ${actualSec}s - MediaId: ${id} (clock jump/stall suspected)`,
+    });
+    const detail = `measured=${measured}s`;
+    this.reportHealth('viewtime_clamped', { mediaId: id, mediaTitle: title, actualSec, detail });
+  }
+
+  private reportShortfall(media: Media, status: MediaEndStatus, actualSec: number): void {
+    const shortfall = classifyPlaybackShortfall(actualSec, media);
+    if (shortfall !== 'incomplete' && shortfall !== 'underrun') return;
+    this.reportHealth(shortfall === 'incomplete' ? 'video_incomplete' : 'playback_underrun', {
+      mediaId: media.id,
+      mediaTitle: media.title,
+      expectedSec: wholeSeconds(resolveEffectiveDuration(media)),
+      actualSec,
+      detail: describeShortfall(status, actualSec, media),
+    });
+  }
+
+  private reportHealth(eventType: HealthEvent['eventType'], fields: object): void {
+    guardedSync(log.warn, 'Falha ao enviar evento de saúde', () =>
+      this.reports.health.enqueue({ eventType, ...withoutAbsent(fields) }),
+    );
+  }
+}
+
+const wholeSeconds = (seconds: number | undefined) => (seconds ? Math.floor(seconds) : undefined);

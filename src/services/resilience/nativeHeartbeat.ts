@@ -1,0 +1,49 @@
+/** The package's own service that outlives the logic: it restarts the application, and notes every start. */
+import * as v from 'valibot';
+
+import { guarded } from '../../lib/guarded';
+import { safeJsonParse } from '../../lib/safeJsonParse';
+import { device } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+
+const log = getLogger('native-watchdog');
+
+const beaconSchema = v.object({
+  reason: v.optional(v.string(), ''),
+  wall_clock_ms: v.number(),
+  uptime_ms: v.number(),
+  android_sdk: v.optional(v.nullable(v.number()), null),
+});
+
+/** One start of the device's, noted before the logic ran. */
+export type BootBeacon = v.InferOutput<typeof beaconSchema>;
+
+const heartbeat = () => device.nativeServices.find('AppHeartbeat');
+
+export async function ensureNativeWatchdog(): Promise<void> {
+  await guarded(log.warn, 'Falha ao agendar watchdog nativo', async () => {
+    const service = heartbeat();
+    log.info('native_watchdog.availability', { available: service !== null });
+    await service?.ensureWatchdogScheduled?.();
+  });
+}
+
+export async function getPendingBootBeacons(): Promise<{
+  beacons: BootBeacon[];
+  totalBoots: number;
+} | null> {
+  const answer = await guarded(log.warn, 'Falha ao ler boots registrados pelo nativo', () =>
+    heartbeat()?.getPendingBootBeacons?.(),
+  );
+  if (!answer) return null;
+  const beacons = safeJsonParse(answer.beacons, null, v.array(beaconSchema));
+  const { totalBoots } = answer;
+  return beacons && { beacons, totalBoots: Number.isFinite(totalBoots) ? totalBoots : 0 };
+}
+
+export async function clearBootBeacons(): Promise<boolean> {
+  const isCleared = await guarded(log.warn, 'Falha ao limpar boots registrados pelo nativo', () =>
+    heartbeat()?.clearBootBeacons?.(),
+  );
+  return isCleared === true;
+}

@@ -1,0 +1,127 @@
+/** The only way to restart the application's logic. */
+import { errorText } from '../lib/errorText';
+import { guardedSync } from '../lib/guarded';
+import { Listeners } from '../lib/Listeners';
+import { sleep } from '../lib/sleep';
+import { Stopwatch } from '../lib/Stopwatch';
+import { device, type Updater } from '../platform';
+import { getLogger } from './logging/getLogger';
+import { logCustomEvent } from './observabilityLogger';
+import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './reload/ReloadHistory';
+
+export {
+  evaluateReloadHistory,
+  RELOAD_HISTORY_KEY,
+  RELOAD_TELEMETRY_KEY,
+  STABILITY_GRACE_MS,
+} from './reload/ReloadHistory';
+export type { ReloadEvent, ReloadVerdict } from './reload/ReloadHistory';
+
+const log = getLogger('safe-reload');
+
+const MIN_INTERVAL_MS = 60_000;
+/** The platform's call can come back without having restarted anything. */
+const RESTART_LIMIT_MS = 15_000;
+
+/** Told while there is still time to finish something, just before the logic restarts. */
+export const beforeReload = new Listeners<[]>((error) =>
+  log.warn('Falha ao concluir trabalho antes do reload', { error: errorText(error) }),
+);
+
+/** The logic runs on, and whoever asked has to go on with it. */
+export type ReloadRefusal = 'coalesced' | 'circuit_open';
+
+export class SafeReload {
+  private running: Promise<ReloadRefusal> | null = null;
+  private readonly sinceLast = new Stopwatch();
+
+  constructor(
+    private readonly history: ReloadHistory,
+    private readonly updater: Pick<Updater, 'reload'> = device.updater,
+  ) {}
+
+  /**
+   * Settles only when the logic was not restarted: with the refusal, or by rejecting when the restart has failed.
+   * Whoever asks while a reload is under way shares its outcome.
+   */
+  readonly run = (
+    reason: string,
+    source: string,
+    { force = false }: { force?: boolean } = {},
+  ): Promise<ReloadRefusal> => {
+    if (this.running) {
+      log.warn('safeReload ignorado - reload já em andamento', { reason, source });
+      return this.running;
+    }
+    const running = this.reload(reason, source, force).finally(() => {
+      this.running = null;
+    });
+    this.running = running;
+    return running;
+  };
+
+  private async reload(reason: string, source: string, force: boolean): Promise<ReloadRefusal> {
+    const ts = Date.now();
+    const refusal = force ? null : await this.refusal(reason, source, ts);
+    if (refusal) return refusal;
+
+    this.sinceLast.start();
+    log.warn('safeReload: reiniciando a lógica do app', { reason, source, ts, force });
+    beforeReload.tell();
+    if (!force) await this.history.append(ts);
+    await this.history.saveEvent({ reason, source, ts });
+    report('app_reload_requested', { reason, source }, 'warn');
+    try {
+      await this.updater.reload();
+      await sleep(RESTART_LIMIT_MS);
+      throw new Error('O reload retornou sem reiniciar o app');
+    } catch (error) {
+      log.error('safeReload: falha ao reiniciar a lógica do app', {
+        reason,
+        source,
+        error: errorText(error),
+      });
+      throw error;
+    }
+  }
+
+  private async refusal(reason: string, source: string, now: number): Promise<ReloadRefusal | null> {
+    if (this.sinceLast.isWithin(MIN_INTERVAL_MS)) {
+      log.warn('safeReload coalescido (anti-loop de reload)', {
+        reason,
+        source,
+        msSinceLastReload: this.sinceLast.elapsedMs,
+        minIntervalMs: MIN_INTERVAL_MS,
+      });
+      return 'coalesced';
+    }
+    const { allow, recentCount } = evaluateReloadHistory(await this.history.read(), now);
+    if (allow) return null;
+    log.error('safeReload SUPRIMIDO pelo circuit-breaker persistente (crash-loop guard)', {
+      reason,
+      source,
+      recentReloads: recentCount,
+      windowMs: RELOAD_WINDOW_MS,
+      maxReloads: MAX_RELOADS,
+      note: 'App segue rodando (mesmo degradado) para não realimentar o loop de reload.',
+    });
+    report('app_reload_suppressed_circuit_open', { reason, source, recentReloads: recentCount }, 'error');
+    return 'circuit_open';
+  }
+}
+
+function report(name: string, data: Record<string, unknown>, level: 'warn' | 'error'): void {
+  guardedSync(log.debug, 'Evento de reload não registrado', () => logCustomEvent(name, data, level));
+}
+
+const history = new ReloadHistory();
+
+export const safeReload = new SafeReload(history).run;
+
+export const {
+  read: readReloadHistory,
+  clear: clearReloadHistory,
+  readEvent: readLastReloadEvent,
+  clearEvent: clearLastReloadEvent,
+  clearOnStability: scheduleReloadHistoryClearOnStability,
+} = history;

@@ -1,0 +1,62 @@
+import type { PairingResult } from './auth/authTokenResponse';
+import type { TVOperationalSnapshot } from './websocket/socketTypes';
+
+export interface ReconnectOptions {
+  /** For so long after it, another request with the same reason is ignored. */
+  cooldownMs?: number;
+  immediate?: boolean;
+  forceDisconnect?: boolean;
+}
+
+/** All that the services know of the screen that they work for, and the few things that they may ask of it. */
+export interface Screen {
+  readonly tvId: string;
+  readonly token: string | null;
+  readonly userId: string | null;
+  /** It belongs to an account and holds a login. */
+  readonly isAuthenticated: boolean;
+  /** Its socket is open. */
+  readonly isConnected: boolean;
+  readonly activity: TVOperationalSnapshot;
+
+  /** False when there is no connection, or when it didn't take the message. `timestamp` is now unless given. */
+  send(type: string, data: unknown, timestamp?: string): boolean;
+  requestReconnect(reason: string, options?: ReconnectOptions): void;
+  refreshMediasNow(reason: string, force?: boolean): Promise<void>;
+  /** Has the player start the item that it shows anew. */
+  refreshCurrentMedia(): void;
+
+  /** Makes the screen part of the account that has paired it. The source is for the log. */
+  takePairing(result: PairingResult, source: string): Promise<void>;
+  /** Has another pairing code shown in place of one that is of no use any more. */
+  replacePairingCode(reason: string): Promise<void>;
+  /** Has the screen forget its account. Goes on by itself until it is done. */
+  factoryReset(reason: string): Promise<void>;
+}
+
+const NOBODY: Screen = {
+  tvId: '',
+  token: null,
+  userId: null,
+  isAuthenticated: false,
+  isConnected: false,
+  activity: { operationalState: 'UNKNOWN', currentMediaId: null, isPlaying: false },
+  send: () => false,
+  requestReconnect: () => undefined,
+  refreshMediasNow: async () => undefined,
+  refreshCurrentMedia: () => undefined,
+  takePairing: async () => undefined,
+  replacePairingCode: async () => undefined,
+  factoryReset: async () => undefined,
+};
+
+/** The screen of this process. Services take it as the default of a constructor argument; a test hands in its own. */
+export const screen: Screen = { ...NOBODY };
+
+/** Called once, by the central store. Its getters stay getters: whoever reads the screen reads the store. */
+export function fillScreen(owner: Screen): void {
+  Object.defineProperties(screen, Object.getOwnPropertyDescriptors(owner));
+}
+
+/** The bearer token of every report that goes out over HTTP. */
+export const getTVStoreToken = (): string | null => screen.token;

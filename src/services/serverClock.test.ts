@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice } from '../platform/memory';
+import { ServerClock, SettingsApi } from './serverClock';
+
+const NOON = Date.UTC(2026, 0, 5, 12);
+const HOUR = 3_600_000;
+
+beforeEach(() => void vi.useFakeTimers({ now: 0 }));
+afterEach(() => void vi.useRealTimers());
+
+function start(device = createMemoryDevice()) {
+  const answer = vi.fn(() => ({
+    body: { serverTimeUtc: new Date(NOON).toISOString(), timestamp: NOON, timezone: 'UTC' },
+  }));
+  device.server.answer(/server\/time/, answer);
+  return { device, answer, clock: new ServerClock(new SettingsApi(device.http), device.storage) };
+}
+
+test('a television that wakes in 1970 has the time of the server, now and at its next start', async () => {
+  const { device, clock } = start();
+  const jumped = vi.fn();
+  clock.onJump(jumped);
+  expect(clock.now()).toBe(0);
+  await clock.fetch();
+  expect(clock.now()).toBe(NOON);
+  expect(jumped).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(clock.now()).toBe(NOON + HOUR);
+
+  vi.setSystemTime(1000);
+  const next = start(device.restart()).clock;
+  await vi.advanceTimersByTimeAsync(0);
+  expect(next.now()).toBe(NOON);
+});
+
+test('a date that is set back shifts no schedule, and one that jumped has the server asked again', async () => {
+  const { clock, answer } = start();
+  vi.setSystemTime(NOON);
+  await clock.fetch();
+  vi.setSystemTime(0);
+  expect(clock.now()).toBe(NOON);
+  clock.ensureSync();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(answer).toHaveBeenCalledTimes(2);
+  clock.ensureSync();
+  expect(answer).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['in 1970 and is corrected', 0, NOON, NOON],
+  ['ahead and is corrected', NOON + 9 * HOUR, NOON, NOON],
+  ['in 1970 and goes on after a sleep', 0, HOUR, NOON + HOUR],
+  ['ahead and goes on after a sleep', NOON + 9 * HOUR, NOON + 10 * HOUR, NOON + HOUR],
+  ['right and goes on after a sleep', NOON, NOON + HOUR, NOON + HOUR],
+])('a date that is %s gives the right time before the server is asked again', async (_, date, later, now) => {
+  vi.setSystemTime(date);
+  const { clock } = start();
+  await clock.fetch();
+  vi.setSystemTime(later);
+  expect(clock.now()).toBe(now);
+});
+
+test.each([
+  [{ timestamp: 1_000_000_000_000 }, 'timestamp: timestamp must be a valid Unix timestamp'],
+  [{ timezone: '' }, 'timezone: timezone must be a non-empty string'],
+])('an answer with %j is refused, and the time stays', async (wrong, message) => {
+  const { clock, answer } = start();
+  answer.mockReturnValue({
+    body: { serverTimeUtc: new Date(NOON).toISOString(), timestamp: NOON, timezone: 'UTC', ...wrong },
+  });
+  await expect(clock.fetch()).rejects.toThrow(`Invalid server time response: ${message}`);
+  expect(clock.now()).toBe(0);
+});

@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice, type MemoryDevice } from '../../../platform/memory';
+import { HttpError } from '../../http/HttpError';
+import { MetricsBatcher } from '../../metricsBatcher';
+import { HealthEventBatcher } from '../healthEventBatcher';
+
+const START = Date.parse('2026-03-01T12:00:00.000Z');
+const DAY_MS = 86_400_000;
+
+let device: MemoryDevice;
+let owner: { token: string | null };
+let requests: { path: string; events: unknown[]; at: number; headers: unknown }[];
+let reply: () => unknown;
+
+const http = {
+  postJson: async (path: string, body: unknown, { headers }: { headers?: unknown } = {}) => {
+    const { events } = body as { events: unknown[] };
+    requests.push({ path, events, at: Date.now() - START, headers });
+    return reply();
+  },
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START });
+  device = createMemoryDevice();
+  owner = { token: 'bearer' };
+  requests = [];
+  reply = () => ({ success: true });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const metrics = () => new MetricsBatcher(device.storage, owner, http);
+const health = () => new HealthEventBatcher(device.storage, owner, http);
+
+const played = (mediaId: string) => ({ mediaId, viewTimeSec: 20, status: 'completed' as const });
+const stall = (mediaId: string) => ({ eventType: 'media_stall' as const, mediaId });
+const sizes = () => requests.map(({ events }) => events.length);
+const fail = (error: unknown) => () => {
+  throw error;
+};
+
+test('sends what waits after a while, and at once when there is enough of it, in batches', async () => {
+  const uploader = health();
+  uploader.enqueue({ eventType: 'app_gap', durationSec: 3.6, detail: 'x'.repeat(600) });
+  await vi.advanceTimersByTimeAsync(9999);
+  expect(requests).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(requests).toEqual([
+    {
+      path: '/api/metrics/health-events/batch',
+      events: [
+        {
+          eventType: 'app_gap',
+          durationSec: 4,
+          detail: 'x'.repeat(500),
+          clientTimestamp: '2026-03-01T12:00:00.000Z',
+        },
+      ],
+      at: 10_000,
+      headers: { Authorization: 'Bearer bearer' },
+    },
+  ]);
+
+  owner.token = null;
+  for (let i = 0; i < 45; i += 1) uploader.enqueue(stall(`m${i}`));
+  await vi.advanceTimersByTimeAsync(0);
+  owner.token = 'bearer';
+  await vi.advanceTimersByTimeAsync(600);
+  expect(sizes()).toEqual([1, 20, 20, 5]);
+});
+
+test('tries again with growing pauses, in cycles, for as long as it takes', async () => {
+  reply = fail(new Error('network request failed'));
+  health().enqueue(stall('a'));
+  await vi.advanceTimersByTimeAsync(10_000 + 15_500 + 10_000);
+  expect(requests.map(({ at }) => at)).toEqual([10_000, 10_500, 11_500, 13_500, 17_500, 25_500, 35_500]);
+});
+
+test.each([
+  ['no network', () => (reply = fail(new Error('network request failed')))],
+  ['no token', () => (owner.token = null)],
+  ['a portal', () => (reply = fail(new HttpError(400, 'Bad Request', '<html>')))],
+  ['a page in the place of an answer', () => (reply = () => '<html>')],
+  ['a refused token', () => (reply = fail(new HttpError(401, 'Unauthorized', '{}')))],
+])('days with %s cost no proof of play, whatever the clock says then', async (_, begin) => {
+  const uploader = metrics();
+  begin();
+  for (let i = 0; i < 150; i += 1) uploader.enqueue(played(`m${i}`));
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  uploader.destroy();
+
+  device = device.restart();
+  vi.setSystemTime(START + 400 * DAY_MS);
+  owner.token = 'bearer';
+  reply = () => ({ success: true });
+  requests = [];
+  await metrics().initialize();
+  await vi.advanceTimersByTimeAsync(30_100);
+  expect(requests.flatMap(({ events }) => events)).toEqual(
+    Array.from({ length: 150 }, (__, i) => played(`m${i}`)),
+  );
+});
+
+test.each([
+  ['an error', fail(new HttpError(422, 'Unprocessable', '{"error":"invalid"}'))],
+  ['its word', () => ({ success: false })],
+])('a tenth of the plays goes each time that the server has refused them with %s', async (_, refusal) => {
+  reply = refusal;
+  const uploader = metrics();
+  for (let i = 0; i < 35; i += 1) uploader.enqueue(played(`m${i}`));
+  await vi.advanceTimersByTimeAsync(50_000);
+  reply = () => ({ success: true });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(requests.at(-1)?.events).toHaveLength(32);
+  expect(requests.at(-1)?.events[0]).toEqual(played('m3'));
+});
+
+test('what comes while a batch is on its way stays, and nothing of a former owner does', async () => {
+  const uploader = metrics();
+  let answer: (value: unknown) => void = () => undefined;
+  reply = () => new Promise((resolve) => (answer = resolve));
+  uploader.enqueue(played('a'));
+  await vi.advanceTimersByTimeAsync(30_000);
+  uploader.enqueue(played('b'));
+  uploader.enqueue({ ...played(''), viewTimeSec: 1 });
+  await vi.advanceTimersByTimeAsync(0);
+  answer({ success: true });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(requests.map(({ events }) => events)).toEqual([[played('a')], [played('b')]]);
+
+  await uploader.clear();
+  answer({ success: false });
+  await vi.advanceTimersByTimeAsync(60_000);
+  device = device.restart();
+  await metrics().initialize();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests).toHaveLength(2);
+});

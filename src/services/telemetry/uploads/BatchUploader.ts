@@ -1,0 +1,203 @@
+import * as v from 'valibot';
+
+import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
+import { errorText } from '../../../lib/errorText';
+import { asRecord, isRecord } from '../../../lib/records';
+import { SingleFlight } from '../../../lib/SingleFlight';
+import { device, type KeyValueStore } from '../../../platform';
+import { httpService, type HttpService } from '../../http/httpService';
+import { getLogger, type TaggedLogger } from '../../logging/getLogger';
+import { PersistentQueueCore } from '../../queue/PersistentQueueCore';
+import { screen, type Screen } from '../../screen';
+import { isRefusedByServer } from './isRefusedByServer';
+import type { UploaderTraits } from './uploaderTraits';
+
+interface Queued<Event> {
+  id: string;
+  createdAt: string;
+  event: Event;
+}
+
+/** What an uploader works with; a test hands in its own. */
+export type UploaderSurroundings = [
+  storage?: KeyValueStore,
+  owner?: Pick<Screen, 'token'>,
+  http?: Pick<HttpService, 'postJson'>,
+];
+
+const RETRY_BASE_MS = 500;
+const RETRY_MAX_MS = 30_000;
+const SHARE_TO_DROP = 0.1;
+
+/**
+ * Carries small events to the server in batches, one at a time: when enough of them wait, or after a while. What the
+ * server hasn't confirmed stays queued, over restarts and days without a network.
+ */
+export class BatchUploader<Event extends object> {
+  private readonly queue: PersistentQueueCore<Queued<Event>>;
+  private readonly log: TaggedLogger;
+  /** For the next regular attempt, or for the next quick one after a failure. */
+  private timer: ReturnType<typeof setTimeout> | null = null;
+  private failures = 0;
+  private readonly sending = new SingleFlight<void>();
+
+  private readonly owner: Pick<Screen, 'token'>;
+  private readonly http: Pick<HttpService, 'postJson'>;
+
+  constructor(
+    private readonly traits: UploaderTraits<Event>,
+    ...[storage = device.storage, owner = screen, http = httpService]: UploaderSurroundings
+  ) {
+    this.owner = owner;
+    this.http = http;
+    const { loggerName, storageKey, eventSchema, maxBuffer, maxTotalBytes, ttlMs } = traits;
+    this.log = getLogger(loggerName);
+    this.queue = new PersistentQueueCore<Queued<Event>>(
+      {
+        storageKey,
+        itemSchema: v.object({ id: v.string(), createdAt: v.string(), event: eventSchema }),
+        maxSize: maxBuffer,
+        ...(maxTotalBytes !== undefined && { maxTotalBytes }),
+        ttlMs,
+        loggerName,
+      },
+      storage,
+    );
+  }
+
+  /** Called at every connection: what waited goes out soon after it. */
+  async initialize(): Promise<void> {
+    await this.queue.initialize();
+    const { size } = this.queue;
+    if (size === 0) return;
+    this.log.info(this.traits.texts.recovered, { size });
+    this.scheduleTimer();
+  }
+
+  enqueue(event: Event): void {
+    const { requiredField, complete } = this.traits;
+    if (!event[requiredField]) return;
+    void this.hold(complete(event));
+  }
+
+  /** A timer that runs already is neither replaced nor put off. */
+  scheduleTimer(): void {
+    if (!this.timer) this.flushAfter(this.traits.maxMillis);
+  }
+
+  /** One attempt, whoever asks for it while it runs. */
+  flush(): Promise<void> {
+    return this.sending.run(() => this.sendBatch());
+  }
+
+  async forceFlush(): Promise<void> {
+    this.cancelTimer();
+    await this.flush();
+  }
+
+  /** Some quick attempts, then one after the regular time, and so on for as long as it takes. */
+  async backoffReschedule(isRefusal: boolean): Promise<void> {
+    const { maxRetries, jitterMs, dropsRefused } = this.traits;
+    if (this.failures < maxRetries) {
+      this.failures += 1;
+      this.flushAfter(
+        computeBackoffDelay({ attempt: this.failures, baseMs: RETRY_BASE_MS, maxMs: RETRY_MAX_MS, jitterMs }),
+      );
+      return;
+    }
+    this.failures = 0;
+    if (isRefusal && dropsRefused) await this.dropOldest();
+    this.scheduleTimer();
+  }
+
+  /** Rests until the next event or connection; what is queued stays stored. */
+  destroy(): void {
+    this.rest();
+    this.queue.resetInMemory();
+  }
+
+  /** Forgets everything, for the next owner of the screen. */
+  async clear(): Promise<void> {
+    this.rest();
+    await this.queue.clear();
+  }
+
+  private rest(): void {
+    this.cancelTimer();
+    this.failures = 0;
+  }
+
+  private cancelTimer(): void {
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = null;
+  }
+
+  private async hold(event: Event): Promise<void> {
+    const item = { id: PersistentQueueCore.generateId(), createdAt: new Date().toISOString(), event };
+    await this.queue.add(item);
+    this.log.debug('event queued', { size: this.queue.size });
+    // After a failure a full batch waits like any other, or each new event would ask a dead server again.
+    if (this.queue.size >= this.traits.maxItems && this.failures === 0) await this.flush();
+    else this.scheduleTimer();
+  }
+
+  private flushAfter(ms: number): void {
+    this.cancelTimer();
+    this.timer = setTimeout(() => {
+      this.timer = null;
+      void this.flush();
+    }, ms);
+  }
+
+  private async sendBatch(): Promise<void> {
+    await this.queue.initialize();
+    if (this.queue.size === 0) return;
+    const { token } = this.owner;
+    if (!token) {
+      const { noToken } = this.traits.texts;
+      if (noToken) this.log.warn(noToken);
+      return this.backoffReschedule(false);
+    }
+    const failure = await this.send(this.queue.takeFront(this.traits.maxItems), token);
+    if (failure) {
+      this.log.warn(this.traits.texts.failed, { error: failure.text, attempt: this.failures + 1 });
+      return this.backoffReschedule(failure.isRefusal);
+    }
+    this.failures = 0;
+    if (this.queue.size > 0) setTimeout(() => void this.flush(), 0);
+  }
+
+  /** Removes by id what was confirmed: the queue may have changed meanwhile. */
+  private async send(
+    batch: readonly Queued<Event>[],
+    token: string,
+  ): Promise<{ text: string; isRefusal: boolean } | null> {
+    this.log.debug('flushing', { count: batch.length });
+    try {
+      const body = { events: batch.map(({ event }) => event) };
+      const reply = await this.http.postJson(this.traits.path, body, {
+        headers: { Authorization: `Bearer ${token}` },
+      });
+      const { success, queued, total } = asRecord(reply);
+      if (success !== true) {
+        const text = `Resposta inesperada do servidor: ${JSON.stringify(reply)}`;
+        return { text, isRefusal: isRecord(reply) && success === false };
+      }
+      const confirmed = new Set(batch.map(({ id }) => id));
+      await this.queue.removeWhere(({ id }) => confirmed.has(id));
+      this.log.debug('flushed', { sent: batch.length, serverQueued: queued, totalField: total });
+      return null;
+    } catch (error) {
+      return { text: errorText(error), isRefusal: isRefusedByServer(error) };
+    }
+  }
+
+  /** One event that the server won't have must not keep back the others for ever. */
+  private async dropOldest(): Promise<void> {
+    const { size } = this.queue;
+    this.log.error('Número máximo de tentativas atingido — descartando eventos antigos', { buffered: size });
+    const count = Math.min(Math.floor(size * SHARE_TO_DROP), this.traits.maxItems);
+    const dropped = new Set(this.queue.takeFront(count).map(({ id }) => id));
+    if (dropped.size > 0) await this.queue.removeWhere(({ id }) => dropped.has(id));
+  }
+}

@@ -1,0 +1,22 @@
+import { createMediaSyncActions } from './actions/mediaSyncActions';
+import type { MessageDispatcher } from './actions/messages/messageHandlers';
+import { createPriceTableActions } from './actions/priceTableActions';
+import { createConnectionActions } from './connection/connectionActions';
+import { createLockActions } from './lockActions';
+import { createPairingActions } from './pairing/pairingActions';
+import { createMediaActions } from './playlist/mediaActions';
+import { createInitializationActions } from './start/initializationActions';
+import type { TVStoreActions, TVStoreApi } from './state';
+
+/** The store's actions, a slice for each theme. No two slices share a name. */
+export function createActions(store: TVStoreApi, dispatcher: MessageDispatcher): TVStoreActions {
+  return {
+    ...createInitializationActions(store, dispatcher),
+    ...createConnectionActions(store),
+    ...createPairingActions(store),
+    ...createMediaActions(store),
+    ...createMediaSyncActions(store),
+    ...createLockActions(store),
+    ...createPriceTableActions(store),
+  };
+}

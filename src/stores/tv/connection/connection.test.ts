@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { Conditions } from '../../../../simulator/service/conditions';
+import { sleep } from '../../../lib/sleep';
+import type { Media } from '../../../services/media/Media';
+import { Television } from '../testing/Television';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+let tv: Television;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  tv = new Television();
+  tv.server.conditions.accessTokenS = 3600;
+  await tv.start();
+  await tv.pair();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const asked = (path: string) => tv.device.server.requests.filter(({ url }) => url.endsWith(path)).length;
+
+test('the store knows how the connection stands, and a playing screen says at its return that it plays', async () => {
+  const { useTVStore } = await import('../tvStore');
+  const media: Media = { id: 'm1', type: 'image', url: 'https://loja.tv/m1.jpg' };
+  useTVStore.setState({ medias: [media], tvState: 'playing' });
+  tv.loseNetwork();
+  await tv.pass(5 * MINUTE);
+  expect(tv.state).toMatchObject({ connected: false, tvState: 'playing' });
+  expect(tv.state.reconnectAttempts).toBeGreaterThan(3);
+  const before = tv.heard('tv_status_notify').length;
+  tv.findNetwork();
+  await tv.pass(2 * MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, reconnectAttempts: 0, tvState: 'playing' });
+  const notices = [...tv.heard('tv_status_notify').slice(before), ...tv.heard('batch_events')];
+  expect(JSON.stringify(notices)).toContain('"operational_state":"PLAYING"');
+});
+
+test('what was held while the screen was offline goes out after its "authenticate"', async () => {
+  tv.loseNetwork();
+  await tv.pass(MINUTE);
+  const { batchQueueService } = await import('../../../services/queue/batchQueueService');
+  await batchQueueService.enqueue('tv_status', { note: 'held' });
+  const before = tv.server.notebook.notes.length;
+  tv.findNetwork();
+  await tv.pass(2 * MINUTE);
+  const types = tv.server.notebook.notes
+    .slice(before)
+    .filter(({ direction }) => direction === 'received')
+    .map(({ message }) => message.type);
+  expect(types[0]).toBe('authenticate');
+  expect(types).toContain('batch_events');
+});
+
+test('a connection that ends while the screen still gets ready leaves it disconnected', async () => {
+  tv.loseNetwork();
+  await tv.pass(MINUTE);
+  vi.spyOn(tv.device.storage, 'get').mockImplementation(() => sleep(5000).then(() => null));
+  const authentications = tv.heard('authenticate').length;
+  tv.findNetwork();
+  while (!tv.state.connected) await vi.advanceTimersToNextTimerAsync();
+  tv.loseNetwork();
+  await tv.pass(10_000);
+  expect(tv.state.connected).toBe(false);
+  expect(tv.heard('authenticate')).toHaveLength(authentications);
+});
+
+test.each<[string, Partial<Conditions>, 'renewed' | 'kept' | 'given up']>([
+  ['renews its token', {}, 'renewed'],
+  ['keeps its login when the server has trouble of its own', { failWith: 503 }, 'kept'],
+  ['shows a new code when its login is refused', { refusesRefreshTokens: true }, 'given up'],
+])('a screen whose token expired while it was offline %s', async (_, conditions, outcome) => {
+  const { token, tvId } = tv.state;
+  tv.loseNetwork();
+  await tv.pass(2 * HOUR);
+  Object.assign(tv.server.conditions, conditions);
+  tv.findNetwork();
+  await tv.pass(2 * MINUTE);
+
+  expect(tv.state).toMatchObject({ connected: true, tvId, authenticated: outcome !== 'given up' });
+  expect(tv.showsGoodCode).toBe(outcome === 'given up');
+  if (outcome === 'kept') expect(tv.state.token).toBe(token);
+  if (outcome !== 'renewed') return;
+  expect(tv.state.token).not.toBe(token);
+  expect(tv.server.connections()[0]?.isAuthenticated).toBe(true);
+});
+
+test('a screen that was removed from its account while it was offline learns it at its return', async () => {
+  tv.loseNetwork();
+  await tv.pass(HOUR);
+  tv.server.remove(tv.state.tvId);
+  tv.findNetwork();
+  await tv.pass(3 * MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: false, token: null, medias: [] });
+  expect(tv.showsGoodCode).toBe(true);
+});
+
+test('a token that the server takes for expired is renewed, whatever the screen’s own clock says', async () => {
+  const { tvId, token } = tv.state;
+  tv.server.expireAccessToken(tvId);
+  await tv.pass(3 * MINUTE);
+  expect(tv.state.token).not.toBe(token);
+  expect(tv.server.connections()[0]?.isAuthenticated).toBe(true);
+  expect(asked('/refresh-token')).toBe(1);
+});
+
+test('a server that can’t renew a token is not asked with every message, and a portal’s page ends no login', async () => {
+  tv.server.conditions.failWith = 503;
+  await tv.pass(2 * HOUR);
+  expect(asked('/refresh-token')).toBeLessThan(150);
+  tv.server.conditions.failWith = null;
+  await tv.pass(2 * MINUTE);
+  expect(tv.server.screens.identify(tv.state.token ?? '').kind).toBe('accepted');
+
+  tv.device.server.answer(/^https:/, { status: 403, body: '<html>Login do shopping</html>' });
+  await tv.pass(2 * HOUR);
+  expect(tv.state).toMatchObject({ authenticated: true, error: null });
+});
+
+test('a screen whose login the server refuses over HTTP ends at a code', async () => {
+  Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
+  for (let attempt = 0; attempt < 3; attempt++) {
+    await tv.state._mediaService?.getMedias().catch(() => undefined);
+  }
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: false, token: null, _mediaSyncInterval: null });
+  expect(tv.showsGoodCode).toBe(true);
+});
+
+test('a reconnection for the same reason is made once in its cool-down, and a live connection is only ended by force', async () => {
+  const connect = vi.spyOn(tv.server, 'connect');
+  const ask = async (reason: string, options = {}) => {
+    tv.state.requestReconnect(reason, options);
+    await tv.pass(2000);
+    return connect.mock.calls.length;
+  };
+  expect(await ask('a')).toBe(0);
+  expect(await ask('b', { forceDisconnect: true })).toBe(1);
+  vi.setSystemTime(Date.now() + HOUR);
+  expect(await ask('b', { forceDisconnect: true })).toBe(1);
+  expect(await ask('c', { forceDisconnect: true })).toBe(2);
+  expect(tv.state.connected).toBe(true);
+});

@@ -1,0 +1,94 @@
+import { errorText } from '../../../lib/errorText';
+import { guardedSync } from '../../../lib/guarded';
+import { uptimeMs } from '../../../lib/Stopwatch';
+import { httpService } from '../../../services/http/httpService';
+import { getLogger } from '../../../services/logging/getLogger';
+import { batchQueueService } from '../../../services/queue/batchQueueService';
+import { healthConnectivityTracker } from '../../../services/telemetry/healthConnectivityTracker';
+import { type Connection, isOpen } from '../../../services/websocket/connection';
+import type { WebSocketService } from '../../../services/websocket/WebSocketService';
+import { showPairingCode } from '../pairing/pairingCode';
+import { holdsLogin } from '../session';
+import type { TVStoreApi } from '../state';
+import { stopTimers } from '../stopTimers';
+import { performFactoryReset } from '../tvResetService';
+import { runOpenSequence } from './openSequence';
+import { flushReports } from './reports';
+import { createUnauthorizedHandler } from './unauthorizedHandler';
+
+const log = getLogger('tv-store');
+
+const REFRESH_AFTER_MS = 3_000;
+
+/** Ties the store to the socket service of one initialisation, and to what the HTTP client hears of the login. */
+export function followConnection(store: TVStoreApi, service: WebSocketService): void {
+  /** How often the socket has opened, so that an open sequence knows when its connection is over. */
+  let opened = 0;
+  const isReplaced = () => store.getState()._webSocketService !== service;
+
+  service.onConnectionChanged((connection) => {
+    if (!isReplaced()) mirror(store, connection);
+  });
+
+  service.onConnectionOpen(() => {
+    opened += 1;
+    const number = opened;
+    const isCurrent = () => number === opened && service.isConnectedWs() && !isReplaced();
+    healthConnectivityTracker.setServerConnected(true);
+    store.setState({ _connectedAt: uptimeMs() });
+    return runOpenSequence({ store, service, isCurrent });
+  });
+
+  service.onConnectionClose(() => {
+    if (isReplaced()) return;
+    healthConnectivityTracker.setServerConnected(false);
+    stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer', '_streamingModeTimeout');
+    // A countdown that stands still would promise a code that the server has long dropped.
+    store.setState({ streamingMode: 'idle', pairingCodeMetadata: null });
+    guardedSync(log.debug, 'Falha ao voltar a fila de eventos ao modo idle', () =>
+      batchQueueService.setStreamingMode('idle'),
+    );
+  });
+
+  service.onConnectionError((error) => {
+    if (isReplaced()) return;
+    log.error('Erro de conexão WebSocket', { error: errorText(error) });
+    store.setState({ error: 'Erro de conexão WebSocket' });
+  });
+
+  service.onMessageReceived((message) => store.getState()._handleWebSocketMessage(message));
+  service.onReconnectionSuccess(() => announceReturn(store, service));
+  service.onCodeRegeneratedCallback((code) =>
+    showPairingCode(store, code, { context: 'refresh_timer.regenerated' }),
+  );
+
+  // The server has removed this screen for good, and says so on whichever way it is asked.
+  const leaveAccount = () => void performFactoryReset(store, { reason: 'server_close_4001' });
+  service.onDefinitiveUnpairCallback(leaveAccount);
+  httpService.setOnTvGone(leaveAccount);
+  httpService.setOnUnauthorized(createUnauthorizedHandler(store));
+}
+
+/** The one place where the store learns how the connection stands. */
+function mirror(store: TVStoreApi, connection: Connection): void {
+  store.setState({
+    connected: isOpen(connection),
+    connecting: connection.phase === 'connecting',
+    reconnectAttempts: connection.attempts,
+  });
+}
+
+/** The server takes a screen that was away for switched off until it hears what the screen does. */
+function announceReturn(store: TVStoreApi, service: WebSocketService): void {
+  if (!holdsLogin(store.getState())) return;
+  service.sendStatusNotification('ONLINE', 'reconnection_authenticated');
+  // The notice is held like any other while no dashboard watches, and this one is news.
+  flushReports('reconnection');
+  setTimeout(() => {
+    const { isShuttingDown, refreshMediasNow } = store.getState();
+    if (isShuttingDown || !holdsLogin(store.getState())) return;
+    refreshMediasNow('ws_reconnect_init_action').catch((error: unknown) =>
+      log.warn('Falha no refresh de playlist pós-reconexão', { error: errorText(error) }),
+    );
+  }, REFRESH_AFTER_MS);
+}

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { PAIRING_ROADS } from '../../../../simulator/service/conditions';
+import { createMemoryDevice } from '../../../platform/memory';
+import { Television } from '../testing/Television';
+
+const MINUTE = 60_000;
+const YEAR = 365 * 24 * 60 * MINUTE;
+
+let tv: Television;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  tv = new Television();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each(PAIRING_ROADS)(
+  'a screen whose clock is a year ahead is paired by "%s", and stays so',
+  async (road) => {
+    tv.clockErrorMs = YEAR;
+    tv.server.conditions.pairingRoad = road;
+    await tv.start();
+    await tv.pair();
+    await tv.pass(20_000);
+    expect(tv.state).toMatchObject({ authenticated: true, pairingCode: '', error: null });
+    const { expiresAt } = tv.state;
+    expect(expiresAt === null || Date.parse(expiresAt) > Date.now()).toBe(true);
+    await tv.restart();
+    expect(tv.state).toMatchObject({ connected: true, authenticated: true });
+  },
+);
+
+test('a code that is typed long after the start pairs the screen, also when the message about it is lost', async () => {
+  tv.server.conditions.pairingRoad = 'polling';
+  await tv.start();
+  await tv.pass(21 * MINUTE);
+  await tv.pair();
+  await tv.pass(5 * MINUTE);
+  expect(tv.state.authenticated).toBe(true);
+});
+
+test('a code that is typed while the screen is offline pairs it at its return', async () => {
+  await tv.start();
+  await tv.pass(10 * MINUTE);
+  tv.loseNetwork();
+  await tv.pair();
+  await tv.pass(MINUTE);
+  expect(tv.state.authenticated).toBe(false);
+  tv.findNetwork();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true });
+});
+
+test('a screen that is removed while its connection is away shows a good code, and no old error', async () => {
+  await tv.start();
+  await tv.pair();
+  tv.state._handleWebSocketMessage({ type: 'tv_unpaired', data: {} });
+  tv.loseNetwork();
+  await tv.pass(12_000);
+  tv.findNetwork();
+  await tv.pass(MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  expect(tv.state).toMatchObject({ error: null, codeGenerationError: null, isGeneratingCode: false });
+});
+
+test('a screen whose server gives no codes for a while shows one soon after', async () => {
+  const noCodes = vi.spyOn(tv.server.screens, 'issueCode').mockReturnValue({ value: '', expiresAt: 0 });
+  await tv.start();
+  await tv.pass(10 * MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, pairingCode: '' });
+  expect(tv.state.codeGenerationError).not.toBeNull();
+  const connection = tv.server.connections()[0];
+
+  noCodes.mockRestore();
+  await tv.pass(2 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  expect(tv.state).toMatchObject({ tvState: 'waiting_pairing', codeGenerationError: null });
+  expect(tv.server.connections()).toEqual([connection]);
+});
+
+test('the code that the server pushes is the one that stays on the screen, counted down by no clock that is set', async () => {
+  await tv.start();
+  const { tvId, pairingCode } = tv.state;
+  const pushed = tv.server.screens.issueCode(tvId).value;
+  tv.server.send(tvId, { type: 'pairing_code_updated', data: { pairingCode: pushed } });
+  await tv.pass(10_000);
+  vi.setSystemTime(Date.now() + YEAR);
+  tv.clockErrorMs = YEAR;
+  await tv.pass(10_000);
+  expect(pushed).not.toBe(pairingCode);
+  expect(tv.state).toMatchObject({
+    pairingCode: pushed,
+    pairingCodeMetadata: { code: pushed, timeRemaining: 280, isExpired: false },
+  });
+});
+
+test('a person who asks for a code without a connection is told so, until the next one brings it', async () => {
+  await tv.start();
+  tv.loseNetwork();
+  await tv.pass(1000);
+  await tv.state.generateNewCode();
+  expect(tv.state.codeGenerationError).toBe('WebSocket não conectado. Verifique sua conexão.');
+  tv.findNetwork();
+  await tv.pass(MINUTE);
+  expect(tv.state.codeGenerationError).toBeNull();
+  expect(tv.showsGoodCode).toBe(true);
+});
+
+test('a paired screen plays on whatever late words about its pairing it hears', async () => {
+  await tv.start();
+  await tv.pair();
+  await tv.pass(5000);
+  const { tvId, tvState, _rawMedias } = tv.state;
+  const late = {
+    tv_code_generated: { code: '123456' },
+    tv_pairing_token: { pairingCode: '123456' },
+    tv_code_authenticate: { success: false },
+    tv_register_response: { success: false },
+    pairing_expired: {},
+    pairing_failed: {},
+    pairing_cancelled: {},
+  };
+  for (const [type, data] of Object.entries(late)) tv.server.send(tvId, { type, data });
+  await tv.pass(2 * MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, pairingCode: '', error: null });
+  expect(tv.state).toMatchObject({ tvState, _rawMedias });
+});
+
+test('without any id a pairing result leaves the screen as it is', async () => {
+  await tv.start();
+  const { pairingCode } = tv.state;
+  const { screen } = await import('../../../services/screen');
+  const { tvIdentityManager } = await import('../../../services/identity/tvIdentityManager');
+  await tvIdentityManager.forceWipe('test');
+  await screen.takePairing({ token: 'header.payload.signature', userId: 'owner', tvId: ' ' }, 'test');
+  expect(tv.state).toMatchObject({ authenticated: false, pairingCode });
+});
+
+test('a screen whose disk takes nothing is paired all the same, and keeps its login over a reconnection', async () => {
+  await tv.start();
+  tv.device.storage.fail('set');
+  tv.device.secureStorage.fail('set');
+  tv.device.files.fillDisk();
+  await tv.pair();
+  const { token } = tv.state;
+  tv.loseNetwork();
+  await tv.pass(MINUTE);
+  tv.findNetwork();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true, token });
+});
+
+test('a screen that has lost its memory is known to the server by its device, also after a start without a network', async () => {
+  await tv.start();
+  await tv.pair();
+  const { tvId } = tv.state;
+  // But for the mark by which the server knows it again.
+  const mark = tv.device.storage.entries.get('@quenvaris:device_bind') ?? '';
+  tv.device = createMemoryDevice();
+  tv.device.storage.entries.set('@quenvaris:device_bind', mark);
+  tv.loseNetwork();
+  await tv.restart();
+  expect(tv.state.authenticated).toBe(false);
+  tv.findNetwork();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true, tvId });
+  expect(tv.state._rawMedias).toHaveLength(5);
+});

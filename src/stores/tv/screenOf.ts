@@ -1,0 +1,54 @@
+import type { Screen } from '../../services/screen';
+import { applyPairingResult } from './pairing/applyPairingResult';
+import { requestAndShowCode } from './pairing/pairingCode';
+import { sendToServer } from './sendToServer';
+import { holdsLogin } from './session';
+import type { TVStoreApi, TVStoreState } from './state';
+import { performFactoryReset } from './tvResetService';
+
+/** What the server calls the store's states. */
+const OPERATIONAL_STATES: Partial<Record<TVStoreState['tvState'], string>> = {
+  playing: 'PLAYING',
+  paired: 'IDLE',
+  connecting: 'CONNECTING',
+  waiting_pairing: 'PAIRING',
+  error: 'ERROR',
+};
+
+/** The store as the services see it. */
+export function screenOf(store: TVStoreApi): Screen {
+  return {
+    get tvId() {
+      return store.getState().tvId;
+    },
+    get token() {
+      return store.getState().token;
+    },
+    get userId() {
+      return store.getState().userId;
+    },
+    get isAuthenticated() {
+      return holdsLogin(store.getState());
+    },
+    get isConnected() {
+      return store.getState().connected;
+    },
+    get activity() {
+      const { tvState, medias, currentMediaIndex } = store.getState();
+      return {
+        operationalState: OPERATIONAL_STATES[tvState] ?? tvState,
+        currentMediaId: medias[currentMediaIndex]?.id ?? null,
+        isPlaying: tvState === 'playing',
+      };
+    },
+
+    send: (type, data, timestamp) => sendToServer(store, type, data, timestamp),
+    requestReconnect: (reason, options) => store.getState().requestReconnect(reason, options),
+    refreshMediasNow: (reason, force) => store.getState().refreshMediasNow(reason, force),
+    refreshCurrentMedia: () => store.getState().refreshCurrentMedia(),
+
+    takePairing: (result, source) => applyPairingResult(store, result, source),
+    replacePairingCode: (reason) => requestAndShowCode(store, reason, { isReplacement: true }),
+    factoryReset: (reason) => performFactoryReset(store, { reason }),
+  };
+}

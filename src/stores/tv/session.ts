@@ -1,0 +1,101 @@
+/** The screen's login in the store: where it begins, is renewed and ends, and the one question whether there is one. */
+import { TV_STATES } from '../../constants/events';
+import { guarded } from '../../lib/guarded';
+import { uptimeMs } from '../../lib/Stopwatch';
+import { withoutAbsent } from '../../lib/withoutAbsent';
+import type { PairingResult } from '../../services/auth/authTokenResponse';
+import { getLogger } from '../../services/logging/getLogger';
+import { persistenceService } from '../../services/persistenceService';
+import type { TVStoreApi, TVStoreState } from './state';
+import { stopTimers } from './stopTimers';
+
+const log = getLogger('tv-store');
+
+type Login = Pick<PairingResult, 'token' | 'userId' | 'tvId' | 'expiresAt'>;
+
+/** Whether the screen belongs to an account. */
+export function holdsLogin({
+  authenticated,
+  token,
+  userId,
+}: Pick<TVStoreState, 'authenticated' | 'token' | 'userId'>): boolean {
+  return authenticated && Boolean(token && userId);
+}
+
+/** What a screen with a login is when nothing is wrong with it. */
+export const workingState = ({ medias }: Pick<TVStoreState, 'medias'>) =>
+  medias.length > 0 ? TV_STATES.PLAYING : TV_STATES.PAIRED;
+
+/** Makes the screen part of an account. Nothing of its pairing is left to be seen. */
+export function beginSession(
+  store: TVStoreApi,
+  { token, userId, tvId, expiresAt }: Login,
+  { isStored = false }: { isStored?: boolean } = {},
+): void {
+  stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer');
+  store.setState({
+    authenticated: true,
+    token,
+    userId,
+    tvId,
+    expiresAt: expiresAt ?? null,
+    _tokenIssuedAt: isStored ? null : uptimeMs(),
+    tvState: workingState(store.getState()),
+    error: null,
+    pairingCode: '',
+    pairingCodeMetadata: null,
+    isGeneratingCode: false,
+    codeGenerationError: null,
+    _resetsInARow: 0,
+  });
+}
+
+/** For the next start. Never rejects: without its record the screen is paired until then. */
+export async function storeLogin(login: PairingResult): Promise<void> {
+  const { token, userId, tvId, refreshToken, expiresAt, refreshExpiresAt } = login;
+  const now = new Date().toISOString();
+  await guarded(log.error, 'Falha ao persistir dados de autenticação', () =>
+    persistenceService.saveAuthData({
+      token,
+      userId,
+      tvId,
+      authenticatedAt: now,
+      pairedAt: now,
+      ...withoutAbsent({ refreshToken, expiresAt, refreshExpiresAt }),
+    }),
+  );
+}
+
+/** Puts a new token into the place of the old one. Does nothing for a screen that has left its account meanwhile. */
+export function renewSession(
+  store: TVStoreApi,
+  { token, expiresAt, userId }: { token: string; expiresAt: string; userId?: string },
+): void {
+  const state = store.getState();
+  if (!holdsLogin(state)) return;
+  store.setState({ token, expiresAt, userId: userId || state.userId, _tokenIssuedAt: uptimeMs() });
+}
+
+interface SessionEnd {
+  /** For a caller that removes the stored login itself, or wants it back at the next start. */
+  keepStored?: boolean;
+  tvState?: TVStoreState['tvState'];
+}
+
+/** The one logout. The account's lock goes with it; the playlist stays for the case that the screen comes back. */
+export function endSession(
+  store: TVStoreApi,
+  { keepStored = false, tvState = TV_STATES.CONNECTING }: SessionEnd = {},
+): void {
+  store.setState({
+    authenticated: false,
+    token: null,
+    userId: null,
+    expiresAt: null,
+    _tokenIssuedAt: null,
+    isScreenLocked: false,
+    tvState,
+  });
+  if (keepStored) return;
+  void guarded(log.error, 'Erro ao limpar o login armazenado', () => persistenceService.clearAuthData());
+}

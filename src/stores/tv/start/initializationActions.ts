@@ -1,0 +1,94 @@
+import { API_CONFIG } from '../../../constants/apiConfig';
+import { errorText } from '../../../lib/errorText';
+import { guarded, guardedSync } from '../../../lib/guarded';
+import { SingleFlight } from '../../../lib/SingleFlight';
+import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
+import { getLogger } from '../../../services/logging/getLogger';
+import { MediaController } from '../../../services/media/MediaController';
+import { MediaService } from '../../../services/media/MediaService';
+import { AuthenticationService } from '../../../services/websocket/AuthenticationService';
+import { WebSocketService } from '../../../services/websocket/WebSocketService';
+import { getAppMode, shouldConnectToBackend } from '../../localModeStore';
+import { createMediaControllerCallbacks } from '../actions/connection/mediaControllerCallbacks';
+import type { MessageDispatcher } from '../actions/messages/messageHandlers';
+import { followConnection } from '../connection/followConnection';
+import { holdsLogin } from '../session';
+import type { InitializationActions, TVStoreApi } from '../state';
+import { stopTimers } from '../stopTimers';
+import { createPrepareForReload } from './prepareForReload';
+import { loadStoredLogin } from './storedLogin';
+import { startPlaylist } from './storedPlaylist';
+
+const log = getLogger('tv-store');
+
+/** Builds the services of a connection and ties them to the store; brings the stored login and playlist back. */
+export function createInitializationActions(
+  store: TVStoreApi,
+  dispatcher: MessageDispatcher,
+): InitializationActions {
+  const loading = new SingleFlight<boolean>();
+  const initializing = new SingleFlight<void>();
+
+  return {
+    initialize(deviceInfo) {
+      return initializing.run(async () => {
+        log.info('Inicializando TV Store com WebSocket integrado', { deviceInfo });
+        try {
+          releaseServices(store);
+          const tvId = await tvIdentityManager.getOrCreate();
+          store.setState({ tvId, error: null });
+          makeServices(store);
+          await store.getState().loadPersistedAuthData();
+          void startPlaylist(store);
+          log.info('TV Store inicializado com sucesso');
+        } catch (error) {
+          log.error('Erro na inicialização', { error: errorText(error) });
+          store.setState({ error: 'Erro na inicialização', tvState: 'error' });
+        }
+      });
+    },
+
+    /** Never rejects. */
+    async loadPersistedAuthData() {
+      const isLoaded = await loading.run(async () =>
+        Boolean(await guarded(log.error, 'Erro ao carregar dados persistidos', () => loadStoredLogin(store))),
+      );
+      return isLoaded && holdsLogin(store.getState());
+    },
+
+    prepareForReload: createPrepareForReload(store),
+
+    _handleWebSocketMessage(message) {
+      dispatcher.handleWebSocketMessage(message);
+    },
+  };
+}
+
+function makeServices(store: TVStoreApi): void {
+  const service = new WebSocketService(API_CONFIG.wsUrl, { shouldConnectToBackend, getAppMode });
+  // All handles before any callback, so that every callback finds them.
+  store.setState({
+    _webSocketService: service,
+    _authService: new AuthenticationService(service),
+    _mediaController: new MediaController(createMediaControllerCallbacks(store)),
+    _mediaService: new MediaService(),
+  });
+  followConnection(store, service);
+}
+
+/** Replaced services would go on writing into the store. */
+function releaseServices(store: TVStoreApi): void {
+  const { _webSocketService, _mediaController } = store.getState();
+  guardedSync(log.warn, 'Falha no teardown do WebSocketService anterior (não crítico)', () =>
+    _webSocketService?.disconnect(),
+  );
+  _mediaController?.dispose();
+  stopTimers(
+    store,
+    '_pairingMetadataInterval',
+    '_codeRetryTimer',
+    '_priceTableFetchTimeout',
+    '_streamingModeTimeout',
+  );
+  store.setState({ _webSocketService: null, _mediaController: null });
+}

@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Television } from '../testing/Television';
+
+let tv: Television;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  tv = new Television();
+  await tv.start();
+  await tv.pair();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const store = async () => (await import('../tvStore')).useTVStore;
+
+test('a screen comes to rest as soon as its decoder is free, and lives on when no restart follows', async () => {
+  const preparing = tv.state.prepareForReload();
+  expect(tv.state).toMatchObject({ isShuttingDown: true, _isPreparingReload: true });
+  await tv.state.prepareForReload();
+  expect(tv.state._isPreparingReload).toBe(true);
+  tv.state._decoderReleaseResolver?.();
+  await preparing;
+  await tv.pass(60_000);
+  expect(tv.state).toMatchObject({
+    isShuttingDown: true,
+    _isPreparingReload: false,
+    connected: false,
+    tvState: 'initializing',
+    _mediaSyncInterval: null,
+  });
+  expect(tv.server.connections()).toEqual([]);
+
+  const { resumeAfterShutdown } = await import('./prepareForReload');
+  await resumeAfterShutdown(await store());
+  await tv.pass(10_000);
+  expect(tv.state).toMatchObject({ isShuttingDown: false, connected: true, authenticated: true });
+  expect(['paired', 'playing']).toContain(tv.state.tvState);
+  expect(tv.state._mediaSyncInterval).not.toBeNull();
+  expect(tv.state._rawMedias).toHaveLength(5);
+});
+
+test('without a player it waits three seconds for the decoder, and an abort ends it there', async () => {
+  const abort = new AbortController();
+  const isDone = vi.fn();
+  void tv.state.prepareForReload(abort.signal).then(isDone);
+  await tv.pass(100);
+  abort.abort();
+  await tv.pass(2899);
+  expect(isDone).not.toHaveBeenCalled();
+  await tv.pass(1);
+  expect(isDone).toHaveBeenCalled();
+  expect(tv.state).toMatchObject({ isShuttingDown: false, _isPreparingReload: false });
+  expect(tv.state.tvState).not.toBe('initializing');
+});

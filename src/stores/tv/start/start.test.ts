@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { current as device } from '../../../platform/current';
+import { collectDeviceInfoForBackend } from '../../../services/device/deviceInfo';
+import { screen } from '../../../services/screen';
+import { persistenceService } from '../../../services/persistenceService';
+import { Television } from '../testing/Television';
+import { createTVStore } from '../tvStore';
+
+const LOGIN = {
+  token: 'header.payload.signature',
+  userId: 'owner',
+  tvId: 'tv_1',
+  authenticatedAt: '2026-01-01T00:00:00.000Z',
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  device.reset();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('overlapping loads of the stored login read it once and bring it to the store and the services', async () => {
+  await persistenceService.saveAuthData(LOGIN);
+  await persistenceService.savePriceTableData('price_table', null, null);
+  const store = createTVStore();
+  const read = vi.spyOn(persistenceService, 'getAuthData');
+  store.setState({ hydratePriceTableFromCache: () => Promise.reject(new Error('no table')) });
+
+  const load = () => store.getState().loadPersistedAuthData();
+  expect(await Promise.all([load(), load(), load()])).toEqual([true, true, true]);
+  expect(read).toHaveBeenCalledOnce();
+  expect(store.getState()).toMatchObject({
+    ...withoutDate(LOGIN),
+    tvState: 'paired',
+    configMode: 'price_table',
+  });
+  expect(screen).toMatchObject({ isAuthenticated: true, token: LOGIN.token });
+});
+
+test('a stored login stays where it is while the screen is being removed from its account', async () => {
+  await persistenceService.saveAuthData(LOGIN);
+  const store = createTVStore();
+  const loading = store.getState().loadPersistedAuthData();
+  store.setState({ removalInProgress: true });
+  expect(await loading).toBe(false);
+  expect(store.getState()).toMatchObject({ authenticated: false, token: null });
+});
+
+test('without a network, a paired screen starts with its login and its last playlist', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(5000);
+  const { tvId, _rawMedias } = tv.state;
+  expect(_rawMedias.length).toBeGreaterThan(1);
+  tv.loseNetwork();
+  await tv.restart();
+  expect(tv.state).toMatchObject({ connected: false, authenticated: true, tvId });
+  expect(tv.state._rawMedias.map(({ id }) => id)).toEqual(_rawMedias.map(({ id }) => id));
+});
+
+test('a screen that is initialised again goes on with one connection, and stays paired meanwhile', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  const initialize = () => tv.state.initialize(collectDeviceInfoForBackend());
+  await Promise.all([initialize(), initialize()]);
+  expect(tv.state).toMatchObject({ authenticated: true, connected: false });
+  expect(['paired', 'playing']).toContain(tv.state.tvState);
+
+  tv.state.requestReconnect('again', { immediate: true });
+  await tv.pass(10_000);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true });
+  expect(tv.server.connections()).toHaveLength(1);
+});
+
+const withoutDate = ({ token, userId, tvId }: typeof LOGIN) => ({ token, userId, tvId });
