@@ -31,11 +31,18 @@ export class Television {
     return this.simulator.standIn;
   }
 
-  /** Waits until the screen shows a text that matches, and gives it. */
-  async sees(text: string | RegExp): Promise<string> {
-    const place = this.page.getByText(text).first();
-    await place.waitFor({ timeout: 30_000 });
-    return place.innerText();
+  /** Waits until an image or a film fills the screen. */
+  async plays(): Promise<void> {
+    await this.page.waitForFunction(
+      () =>
+        [...document.querySelectorAll('img, video, canvas')].some((each) => {
+          const isLoaded = each instanceof HTMLImageElement ? each.naturalWidth > 0 : true;
+          const { width, height } = each.getBoundingClientRect();
+          return isLoaded && width >= innerWidth && height >= innerHeight && each.checkVisibility();
+        }),
+      undefined,
+      { timeout: 30_000 },
+    );
   }
 
   /** The code that the screen shows, read as a person reads it. */

@@ -1,7 +1,7 @@
 import { readdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Television } from './Television';
 
@@ -13,11 +13,9 @@ beforeEach(async () => {
 
 afterEach(() => tv.stop());
 
-const PAIRED = 'Pareamento realizado com sucesso!';
-
 async function pair(): Promise<string> {
   const screen = tv.service.pair(await tv.pairingCode());
-  await tv.sees(PAIRED);
+  await tv.plays();
   return screen?.tvId ?? '';
 }
 
@@ -26,7 +24,7 @@ test('a screen is paired, stays so over a restart, and shows a new code when it 
   const tvId = await pair();
 
   await tv.losePower();
-  await tv.sees(PAIRED);
+  await tv.plays();
 
   tv.service.remove(tvId);
   expect(await tv.pairingCode()).not.toBe(firstCode);
@@ -39,15 +37,16 @@ test('a pairing arrives although its message is lost', async () => {
   await pair();
 });
 
-test('a paired screen comes back by itself when the service does', async () => {
+test('a screen plays through a power cut without its service, and comes back when the service does', async () => {
   const tvId = await pair();
   tv.service.conditions.reachability = 'refuse';
   tv.service.drop();
-  await tv.sees(/^Desconectado/);
+  await tv.losePower();
+  await tv.plays();
 
   tv.service.recover();
-  await tv.sees(/^Conectado/);
-  expect(tv.service.connections(tvId)).toHaveLength(1);
+  await vi.waitUntil(() => tv.service.connections(tvId).length === 1, { timeout: 30_000 });
+  await tv.plays();
 });
 
 test('a screen knows who it is from one copy of its login in three', async () => {
@@ -59,5 +58,5 @@ test('a screen knows who it is from one copy of its login in three', async () =>
       if (entry.includes('tv_data')) await writeFile(path.join(storage, entry), '{"data":');
     }
   });
-  await tv.sees(PAIRED);
+  await tv.plays();
 });

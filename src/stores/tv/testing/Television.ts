@@ -29,9 +29,11 @@ export class Television {
     vi.resetModules();
     vi.doMock('../../../platform/current', () => ({ current: device }));
     const { useTVStore } = await import('../tvStore');
-    const { startPlayer } = await import('../../../hooks/startPlayer');
+    const { initializeApp } = await import('../../../hooks/app/initializeApp');
+    const { followAppLifecycle } = await import('../../../hooks/app/useAppLifecycleWebSocket');
     this.store = useTVStore;
-    this.switchOff = startPlayer();
+    void initializeApp();
+    this.switchOff = followAppLifecycle();
     await this.pass(10_000);
   }
 

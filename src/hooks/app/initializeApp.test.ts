@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { Television } from '../stores/tv/testing/Television';
+import { Television } from '../../stores/tv/testing/Television';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
@@ -17,7 +17,7 @@ test('a screen that plays for itself leaves the server alone until it is given t
   await tv.pass(60_000);
   expect(tv.server.connections()).toHaveLength(0);
 
-  const { useLocalModeStore } = await import('../stores/localModeStore');
+  const { useLocalModeStore } = await import('../../stores/localModeStore');
   await useLocalModeStore.getState().setMode('account');
   await tv.pass(10_000);
   expect(tv.state.connected).toBe(true);
