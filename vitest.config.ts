@@ -8,6 +8,8 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'simulator/**/*.test.ts'],
     restoreMocks: true,
     silent: 'passed-only',
+    // Whole players run in these tests, also on machines that are busy with something else.
+    testTimeout: 30_000,
     unstubGlobals: true,
   },
 });

@@ -9,6 +9,8 @@ export interface Picture {
   mediaId: string;
   /** A file on the device. */
   source: string;
+  /** Another one for a file that has taken the place of the one that was seen. */
+  version: string;
 }
 
 interface PictureStackProps {
@@ -21,7 +23,7 @@ interface PictureStackProps {
 }
 
 export const isSamePicture = (a: Picture | null, b: Picture | null) =>
-  a?.mediaId === b?.mediaId && a?.source === b?.source;
+  a?.mediaId === b?.mediaId && a?.source === b?.source && a?.version === b?.version;
 
 /** The images of a playlist, drawn over its video player. */
 export const PictureStack = memo(function PictureStack({ wanted, seen, onSeen, onError }: PictureStackProps) {
@@ -29,11 +31,12 @@ export const PictureStack = memo(function PictureStack({ wanted, seen, onSeen, o
   return pictures.map((picture) =>
     picture ? (
       <View
-        key={`${picture.mediaId} ${picture.source}`}
+        key={`${picture.mediaId} ${picture.source} ${picture.version}`}
         style={[StyleSheet.absoluteFill, styles.layer, !isSamePicture(picture, seen) && styles.loading]}
       >
         <ImageView
           source={picture.source}
+          cacheKey={`${picture.source} ${picture.version}`}
           fit="contain"
           recyclingKey={picture.mediaId}
           cachePolicy={getDeviceCapability().imageCachePolicy}

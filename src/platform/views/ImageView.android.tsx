@@ -7,6 +7,7 @@ export function ImageView({
   source,
   fit,
   recyclingKey,
+  cacheKey,
   cachePolicy = 'disk',
   accessibilityLabel,
   onLoad,
@@ -16,7 +17,7 @@ export function ImageView({
   return (
     <View style={[styles.frame, style]}>
       <Image
-        source={{ uri: source }}
+        source={{ uri: source, ...(cacheKey && { cacheKey }) }}
         contentFit={fit}
         recyclingKey={recyclingKey ?? null}
         cachePolicy={cachePolicy}

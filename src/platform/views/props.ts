@@ -14,6 +14,8 @@ export interface ImageViewProps {
   fit: 'contain' | 'cover' | 'fill';
   /** A view that gets another key never shows the picture before. */
   recyclingKey?: string;
+  /** Under which a decoded picture waits for its next showing; the default is its source. */
+  cacheKey?: string;
   /** Where a decoded picture may wait for its next showing; the default is "disk". */
   cachePolicy?: 'disk' | 'memory-disk';
   accessibilityLabel?: string;

@@ -13,6 +13,7 @@ import type { MediaStartOptions } from '../../hooks/media/useMediaLifecycle';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { getDeviceCapability } from '../../services/device/deviceCapability';
 import { getLogger } from '../../services/logging/getLogger';
+import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { ImageTimer } from '../../services/player/ImageTimer';
@@ -88,9 +89,10 @@ export const MediaScreen = memo(function MediaScreen({
   const verifiedPath = useMediaFile(displayed, playList, showing);
   const source = displayed && resolveVideoSource(displayed, verifiedPath);
   const imageId = displayed?.type === 'image' ? displayed.id : null;
+  const version = displayed ? fileKey(displayed) : '';
   const wanted = useMemo<Picture | null>(
-    () => (imageId && verifiedPath ? { mediaId: imageId, source: verifiedPath } : null),
-    [imageId, verifiedPath],
+    () => (imageId && verifiedPath ? { mediaId: imageId, source: verifiedPath, version } : null),
+    [imageId, verifiedPath, version],
   );
   const [seen, setSeen] = useState<Picture | null>(null);
   // Nothing is left to be shown.

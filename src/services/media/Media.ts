@@ -30,8 +30,6 @@ export interface Media {
   metadata?: Readonly<Record<string, unknown>> & { optimization?: MediaOptimization; duration?: unknown };
   optimized?: boolean;
   deliverySha256?: string;
-  /** A message of the server's asks for the file to be replaced. */
-  forceDownload?: boolean;
   size?: number;
   mimetype?: string;
 

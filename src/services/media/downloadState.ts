@@ -31,6 +31,9 @@ export function withFileOf(media: Media, known: Media): Media {
   return { ...changed, isDownloaded, downloadProgress };
 }
 
+/** Tells files apart. One that has replaced another may have its name. */
+export const fileKey = ({ localPath = '', fileSize = 0 }: Media): string => `${localPath}:${fileSize}`;
+
 /** The same object on another host, or signed anew, is the same file. */
 export function downloadUrlChanged({ url }: Media, { downloadSourceUrl }: Media): boolean {
   return Boolean(url && downloadSourceUrl) && !urlsAreEquivalent(url, downloadSourceUrl);

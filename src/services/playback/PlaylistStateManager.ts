@@ -1,5 +1,5 @@
 import { uptimeMs } from '../../lib/Stopwatch';
-import { withFilesOf } from '../media/downloadState';
+import { fileKey, withFilesOf } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { isOnDisk } from '../media/playability';
 import { computeMediaSignature } from '../media/signatures';
@@ -89,5 +89,5 @@ export function reconcileCurrentIndex(
 
 /** A new file for the same item is a difference: the old one may be gone. */
 function playedAs(medias: readonly Media[]): string {
-  return `${computeMediaSignature(medias)}|${medias.map(({ localPath = '' }) => localPath).join('|')}`;
+  return `${computeMediaSignature(medias)}|${medias.map(fileKey).join('|')}`;
 }

@@ -96,3 +96,20 @@ test('the dashboard moves through the playlist', async () => {
   }
   expect(positions).toEqual([1, 0, 2, 2, 1, 1]);
 });
+
+test('a file that the server has made anew replaces the old one, which plays until then', async () => {
+  await tv.pair();
+  const film = item('film', { forceDownload: true });
+  await hear('medias_updated', { medias: [film] });
+  const requests = () => tv.device.server.requests.filter(({ url }) => url === film.url).length;
+  expect(requests()).toBe(1);
+
+  const optimized = { forceRefresh: true, optimizedMediaId: 'film', media: [film] };
+  tv.device.server.answer(film.url, { status: 500 });
+  await hear('media_list_response', optimized);
+  expect(played()).toEqual(['film']);
+  tv.device.server.answer(film.url, { body: 'a smaller film' });
+  await hear('media_list_response', optimized);
+  expect(requests()).toBe(3);
+  expect(tv.state.medias).toMatchObject([{ isDownloaded: true, fileSize: 14 }]);
+});

@@ -55,6 +55,16 @@ export function createMediaHandlers(store: TVStoreApi) {
     play([...medias.values()]);
   }
 
+  /** The screen goes on with the old file until the new one is whole. */
+  async function replaceFile({ id = '', url }: Partial<Media>): Promise<void> {
+    log.info('Processando refresh devido a otimização de mídia', { id });
+    const isReplaced = await get()._mediaController?.invalidateMediaCache(id, {
+      ...(url && { newUrl: url }),
+    });
+    if (isReplaced) log.info('Redownload da mídia otimizada concluído', { id });
+    else log.warn('Falha ao invalidar/baixar mídia otimizada', { id });
+  }
+
   function acknowledge(syncId: unknown, outcome: object): void {
     if (!syncId) return;
     const timestamp = new Date().toISOString();
@@ -92,10 +102,15 @@ export function createMediaHandlers(store: TVStoreApi) {
     },
 
     handleMediaListResponse({ data }: IncomingMessage): void {
-      const { media, medias } = asRecord(data);
+      const { media, medias, forceRefresh, optimizedMediaId } = asRecord(data);
       const items = media ?? medias ?? [];
-      if (Array.isArray(items)) play(toMedias(items).filter(({ url }) => url));
-      else log.error('Lista de mídias inválida recebida');
+      if (!Array.isArray(items)) {
+        log.error('Lista de mídias inválida recebida');
+        return;
+      }
+      play(toMedias(items).filter(({ url }) => url));
+      const optimized = items.map(asRecord).find(({ id }) => id === optimizedMediaId);
+      if (forceRefresh && optimized?.['forceDownload'] === true) void replaceFile(readMediaFields(optimized));
     },
 
     handleMediaStatusUpdate(message: IncomingMessage): void {

@@ -1,3 +1,4 @@
+import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
 import { extractUrlPath } from '../../services/media/urls';
 
@@ -8,9 +9,7 @@ export function mediaStructuralSignature(medias: readonly Media[] = []): string 
 }
 
 export function downloadStatusSignature(medias: readonly Media[] = []): string {
-  return medias
-    .map(({ id, isDownloaded, localPath = '' }) => `${id}:${isDownloaded ? 1 : 0}:${localPath}`)
-    .join('|');
+  return medias.map((media) => `${media.id}:${media.isDownloaded ? 1 : 0}:${fileKey(media)}`).join('|');
 }
 
 export function metadataSignature(medias: readonly Media[] = []): string {

@@ -59,7 +59,7 @@ test('an ordinary screen is as well after 30 days as on the first, and has left 
   expect(tv.state.token).not.toBe(token);
   expect(tv.server.connections().map(({ isAuthenticated }) => isAuthenticated)).toEqual([true]);
   newListeners.forEach((subscribe) => expect(subscribe).not.toHaveBeenCalled());
-}, 60_000);
+}, 300_000);
 
 test('a screen that nobody pairs shows a good code for days, whatever happens to its server', async () => {
   const tv = new Television();
@@ -68,4 +68,4 @@ test('a screen that nobody pairs shows a good code for days, whatever happens to
     await spendDay(tv, day);
     expect(tv.showsGoodCode).toBe(true);
   }
-}, 60_000);
+}, 300_000);

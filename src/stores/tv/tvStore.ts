@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 
 import { tokenLifecycle } from '../../services/auth/tokenLifecycle';
+import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
 import { fillScreen } from '../../services/screen';
 import { createActions } from './actions';
@@ -57,7 +58,7 @@ function shownAs(medias: readonly Media[]): string {
       [
         media.id,
         media.isDownloaded ? 1 : 0,
-        media.localPath ?? '',
+        fileKey(media),
         media.isActive === true ? 1 : 0,
         media.displayDuration ?? '',
       ].join(':'),
@@ -71,7 +72,7 @@ const selectShownMedia = stable(
   (a, b) =>
     a?.id === b?.id &&
     a?.url === b?.url &&
-    a?.localPath === b?.localPath &&
+    (a && fileKey(a)) === (b && fileKey(b)) &&
     Boolean(a?.isDownloaded) === Boolean(b?.isDownloaded) &&
     a?.displayDuration === b?.displayDuration,
 );

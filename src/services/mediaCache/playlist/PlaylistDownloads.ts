@@ -1,8 +1,7 @@
 import { errorText } from '../../../lib/errorText';
 import { getLogger } from '../../logging/getLogger';
-import { indexById, withFilesOnDisk, withoutFile } from '../../media/downloadState';
+import { withFilesOf } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
-import { isOnDisk } from '../../media/playability';
 import { computeSignature } from '../../media/signatures';
 import type { CacheRooms, PlaylistRoom } from '../rooms';
 import { PlaylistRun } from './PlaylistRun';
@@ -69,14 +68,4 @@ export class PlaylistDownloads implements PlaylistRoom {
     run.result.then(forget, forget);
     return run;
   }
-}
-
-/** Also takes away the mark of a file that has vanished. */
-function withFilesOf(medias: readonly Media[], known: readonly Media[]): readonly Media[] {
-  const byId = indexById(known);
-  const marked = medias.map((media) => {
-    const file = byId.get(media.id);
-    return isOnDisk(media) && file && !isOnDisk(file) ? withoutFile(media) : media;
-  });
-  return withFilesOnDisk(marked, known);
 }
