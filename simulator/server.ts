@@ -10,6 +10,7 @@ import { servePage } from './servePage';
 import { failure } from './service/answers';
 import { answerDashboard } from './service/dashboard/answerDashboard';
 import { ConnectionRefused, StandIn } from './service/StandIn';
+import { answerPackage, answerUpdates } from './updates/answerUpdates';
 
 export interface SimulatorOptions {
   /** 0 takes a free one. */
@@ -44,10 +45,14 @@ export async function startSimulator({ port, folder, pageFolder }: SimulatorOpti
   });
 
   const answer = (request: Request): Response | Promise<Response> => {
-    const { pathname } = new URL(request.url);
-    if (pathname.startsWith('/host/')) return standIn.handleHttp(toPublicRequest(request));
+    const url = new URL(request.url);
+    const { pathname } = url;
+    if (pathname === '/updates') return answerUpdates(device, standIn, request);
+    if (pathname.startsWith('/host/'))
+      return answerPackage(url) ?? standIn.handleHttp(toPublicRequest(request));
     if (pathname.startsWith('/files/')) return serveDeviceFile(device, request);
     if (/^\/dashboard(\/|$)/.test(pathname)) return answerDashboard(standIn, request);
+    if (pathname === '/') device.logic.start();
     return servePage(pageFolder, factsScript(device.facts), request);
   };
 

@@ -3,6 +3,8 @@ import { DeviceConnection } from './DeviceConnection';
 import { DeviceFolder } from './DeviceFolder';
 import { EntryFolder } from './EntryFolder';
 import { readFacts } from './facts';
+import { LogicUpdates } from './LogicUpdates';
+import { PackageInstaller } from './native/PackageInstaller';
 import { UsbSticks } from './native/UsbSticks';
 import { createOperations, type Operations } from './operations';
 
@@ -15,23 +17,44 @@ export interface DeviceProcessOptions {
 
 /** The part of the simulated television that a browser can't play itself. */
 export class DeviceProcess {
-  readonly facts: DeviceFacts;
   readonly folder: DeviceFolder;
+  readonly logic: LogicUpdates;
+  readonly installer: PackageInstaller;
+  private readonly built: DeviceFacts;
   private readonly usb: UsbSticks;
   private readonly operations: Operations;
 
   constructor({ folder, resolveHost = (address) => address }: DeviceProcessOptions) {
     this.folder = new DeviceFolder(folder);
     const system = new EntryFolder(this.folder, 'system');
-    this.facts = readFacts(system);
+    this.built = readFacts(system);
+    this.logic = new LogicUpdates(system, this.built.build.logicVersion ?? '1.0.0');
+    this.installer = new PackageInstaller(this.folder, system);
     this.usb = new UsbSticks(this.folder);
     this.operations = createOperations({
       device: this.folder,
       system,
-      facts: this.facts,
+      facts: this.built,
+      logic: this.logic,
+      installer: this.installer,
       usb: this.usb,
       resolveHost,
     });
+  }
+
+  get facts(): DeviceFacts {
+    const { build, ...facts } = this.built;
+    const update = this.logic.running;
+    const installed = this.installer.installed;
+    return {
+      ...facts,
+      update,
+      build: {
+        ...build,
+        ...(update?.version && { logicVersion: update.version }),
+        ...(installed && { nativeVersion: installed.version, nativeBuild: String(installed.versionCode) }),
+      },
+    };
   }
 
   /** Takes a page's messages and sends it answers and events until it is closed. */

@@ -36,6 +36,7 @@ export function readFacts(system: EntryFolder): DeviceFacts {
       startedAt: new Date().toISOString(),
     },
     channel: null,
+    update: null,
     runtimeVersion: version,
     documentDirectory: 'file:///documents/',
     cacheDirectory: 'file:///cache/',

@@ -6,8 +6,9 @@ import type { DeviceFacts, OperationName, Result } from '../../src/platform/brow
 import type { DeviceFolder } from './DeviceFolder';
 import { download } from './download';
 import { EntryFolder } from './EntryFolder';
+import type { LogicUpdates } from './LogicUpdates';
 import { BootLog } from './native/BootLog';
-import { PackageInstaller } from './native/PackageInstaller';
+import type { PackageInstaller } from './native/PackageInstaller';
 import { answerShell } from './native/shellAnswers';
 import type { UsbSticks } from './native/UsbSticks';
 import { TelevisionFiles } from './TelevisionFiles';
@@ -49,14 +50,23 @@ interface Television {
   system: EntryFolder;
   facts: DeviceFacts;
   usb: UsbSticks;
+  logic: LogicUpdates;
+  installer: PackageInstaller;
   resolveHost: (address: string) => string;
 }
 
-export function createOperations({ device, system, facts, usb, resolveHost }: Television): Operations {
+export function createOperations({
+  device,
+  system,
+  facts,
+  usb,
+  logic,
+  installer,
+  resolveHost,
+}: Television): Operations {
   const storage = new EntryFolder(device, 'storage');
   const secrets = new EntryFolder(device, 'secrets');
   const files = new TelevisionFiles(device);
-  const installer = new PackageInstaller(device, system);
   const boots = new BootLog(system);
   boots.record(ANDROID_API_LEVEL);
 
@@ -98,6 +108,9 @@ export function createOperations({ device, system, facts, usb, resolveHost }: Te
     ),
     md5: taking([text], ([content]) => createHash('md5').update(content).digest('hex')),
 
+    'updater.check': taking([], () => logic.check()),
+    'updater.fetch': taking([], () => logic.fetch()),
+
     'AppHeartbeat.beat': taking([v.number(), v.boolean()], () => undefined),
     'AppHeartbeat.ensureWatchdogScheduled': taking([], () => undefined),
     'AppHeartbeat.getMemoryInfo': taking([], () => {
@@ -119,9 +132,7 @@ export function createOperations({ device, system, facts, usb, resolveHost }: Te
     'LocalUploadServer.setPageHtml': taking([text], () => undefined),
     'LocalUploadServer.setMaxUploadBytes': taking([v.number()], () => undefined),
 
-    'NativeUpdateModule.getInstallCapabilities': taking([], () =>
-      installer.capabilities(Number(facts.build.nativeBuild)),
-    ),
+    'NativeUpdateModule.getInstallCapabilities': taking([], () => installer.capabilities()),
     'NativeUpdateModule.installApk': taking([text, v.boolean()], ([path]) => installer.install(path)),
     'NativeUpdateModule.getLastInstallResult': taking([], () => installer.lastResult()),
     'NativeUpdateModule.clearLastInstallResult': taking([], () => installer.clearLastResult()),

@@ -1,8 +1,8 @@
-import { getLogger } from './logging/getLogger';
+/** New packages of the whole application, announced by the server. */
+import { NativeUpdate } from './nativeUpdate/NativeUpdate';
 
-const log = getLogger('native-update');
+export { useNativeUpdateStore, type NativeUpdateStatus } from './nativeUpdate/nativeUpdateStatus';
 
-/** New packages are announced by the server; this player doesn't install them yet. */
-export async function handleNativeUpdate(_payload: unknown): Promise<void> {
-  log.info('Atualização nativa anunciada, mas não instalada por esta versão');
-}
+const nativeUpdate = new NativeUpdate();
+
+export const { handleOffer: handleNativeUpdate, resume: resumePendingNativeUpdate } = nativeUpdate;

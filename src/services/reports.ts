@@ -3,6 +3,7 @@ import { guarded } from '../lib/guarded';
 import { continuousLogBatcher } from './continuousLogBatcher';
 import { deviceTelemetryService } from './deviceTelemetryService';
 import { getLogger } from './logging/getLogger';
+import { resumePendingNativeUpdate } from './nativeUpdateService';
 import { metricsBatcher } from './metricsBatcher';
 import { batchQueueService } from './queue/batchQueueService';
 import { downloadEventQueueService } from './queue/downloadEventQueueService';
@@ -33,6 +34,7 @@ const uploader = (name: string, batcher: Pick<BatchUploader<never>, 'initialize'
 
 /** In the order of their start. */
 const REPORTERS: readonly Reporter[] = [
+  { name: 'atualização nativa', start: () => void resumePendingNativeUpdate() },
   {
     name: 'queue de eventos de download',
     start: () => downloadEventQueueService.initialize(),

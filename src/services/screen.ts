@@ -18,6 +18,8 @@ export interface Screen {
   /** Its socket is open. */
   readonly isConnected: boolean;
   readonly activity: TVOperationalSnapshot;
+  /** It rests, for a restart or an installation: nobody is to start anything. */
+  readonly isShuttingDown: boolean;
 
   /** False when there is no connection, or when it didn't take the message. `timestamp` is now unless given. */
   send(type: string, data: unknown, timestamp?: string): boolean;
@@ -25,6 +27,15 @@ export interface Screen {
   refreshMediasNow(reason: string, force?: boolean): Promise<void>;
   /** Has the player start the item that it shows anew. */
   refreshCurrentMedia(): void;
+
+  /** Videos stand still for as long as it is set: an update is being downloaded. */
+  setUpdateDownloading(isDownloading: boolean): void;
+  /** Has the players let go of their decoders, and play again. The connection stays. */
+  setShuttingDown(isShuttingDown: boolean): void;
+  /** Brings the whole screen to rest before its logic restarts. Rejects when that fails. */
+  prepareForReload(signal?: AbortSignal): Promise<void>;
+  /** Takes the shutdown back, however far it came, when no restart follows. */
+  resumeAfterShutdown(): Promise<void>;
 
   /** Makes the screen part of the account that has paired it. The source is for the log. */
   takePairing(result: PairingResult, source: string): Promise<void>;
@@ -41,10 +52,15 @@ const NOBODY: Screen = {
   isAuthenticated: false,
   isConnected: false,
   activity: { operationalState: 'UNKNOWN', currentMediaId: null, isPlaying: false },
+  isShuttingDown: false,
   send: () => false,
   requestReconnect: () => undefined,
   refreshMediasNow: async () => undefined,
   refreshCurrentMedia: () => undefined,
+  setUpdateDownloading: () => undefined,
+  setShuttingDown: () => undefined,
+  prepareForReload: async () => undefined,
+  resumeAfterShutdown: async () => undefined,
   takePairing: async () => undefined,
   replacePairingCode: async () => undefined,
   factoryReset: async () => undefined,

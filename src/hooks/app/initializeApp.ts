@@ -15,6 +15,7 @@ import {
   readLastReloadEvent,
   scheduleReloadHistoryClearOnStability,
 } from '../../services/safeReload';
+import { detectPostReload } from '../../services/updates/postReload';
 import { serverClock } from '../../services/serverClock';
 import {
   configurePairingHistoryProvider,
@@ -36,6 +37,7 @@ export async function initializeApp(): Promise<void> {
   await step('Login armazenado', loadLogin);
   await step('Modo de operação', chooseMode);
   mediaCacheService.setDownloadsEnabled(true);
+  await step('Reload anterior', detectPostReload);
   await step('TV Store', connectScreen);
   connectWhenTheModeAllows();
   await step('Horário do servidor', serverClock.fetch);

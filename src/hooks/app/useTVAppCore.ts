@@ -18,6 +18,7 @@ import { selectIsPlaylistActive, useUSBPlaylistStore } from '../../stores/usbPla
 import { useIsInBackground } from '../media/useIsInBackground';
 import { useMediaLifecycle } from '../media/useMediaLifecycle';
 import { useMediaStallWatchdog } from '../media/useMediaStallWatchdog';
+import { useScheduledReload, useUpdateManagerActions } from '../useUpdateManager';
 import { useTokenRefresh } from '../useTokenRefresh';
 import { initializeApp } from './initializeApp';
 import { chooseScreen, isAllOutOfSchedule } from './screenState';
@@ -37,6 +38,8 @@ export function useTVAppCore() {
   useNetworkReconnectionMonitor(networkStatus.isInternetReachable);
   useAppLifecycleWebSocket();
   useTokenRefresh();
+  useUpdateManagerActions();
+  useScheduledReload();
 
   const authenticated = useTVStore(selectAuthenticated);
   const connected = useTVStore(selectConnected);

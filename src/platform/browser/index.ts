@@ -39,7 +39,7 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     // The page has no picture of its own before the player's, and the simulated television never sleeps.
     splash: { hold: async () => undefined, hide: async () => undefined },
     keepAwake: { acquire: async () => undefined, release: async () => undefined },
-    updater: pageUpdater(facts),
+    updater: pageUpdater(channel, facts),
     build: facts.build,
     hardware: {
       ...hardware,

@@ -58,18 +58,24 @@ export function pageDigests(channel: DeviceChannel): Digests {
   };
 }
 
-/** The page is always the newest logic: there is nothing to update to, and a reload is the page's. */
-export function pageUpdater({ channel, runtimeVersion }: DeviceFacts): Updater {
+/** The simulated television keeps the updates; the next one starts with the page. */
+export function pageUpdater(
+  device: DeviceChannel,
+  { channel, runtimeVersion, update }: DeviceFacts,
+): Updater {
   return {
-    isEnabled: false,
-    isEmbeddedLaunch: true,
+    isEnabled: true,
+    isEmbeddedLaunch: update === null,
     channel,
     runtimeVersion,
-    updateId: null,
-    manifest: null,
+    updateId: update?.id ?? null,
+    manifest: update,
     pending: { isAvailable: false, isPending: false },
-    check: async () => ({ isAvailable: false }),
-    fetch: async () => ({ isNew: false }),
+    async check() {
+      const manifest = await device.call('updater.check');
+      return manifest ? { isAvailable: true, manifest } : { isAvailable: false };
+    },
+    fetch: () => device.call('updater.fetch'),
     reload: async () => location.reload(),
     subscribe: () => () => undefined,
   };

@@ -1,6 +1,7 @@
 import type { DownloadResult, FileInfo } from '../files';
 import type { BuildFacts, HardwareFacts } from '../hardware';
 import type { NativeServiceEvents, NativeServiceTable } from '../nativeServices';
+import type { UpdateManifest } from '../updater';
 
 /** Calls of a native service under names such as "AppHeartbeat.beat". */
 type CallsOf<
@@ -67,6 +68,9 @@ export interface DeviceOperations extends NativeCalls {
   'files.totalSpace'(): Promise<number>;
   /** Reports its progress, and ends early when the call is cancelled. */
   'files.download'(order: DownloadOrder): Promise<DownloadResult>;
+  /** Null when the server offers no other logic than the running one. */
+  'updater.check'(): Promise<UpdateManifest | null>;
+  'updater.fetch'(): Promise<{ isNew: boolean }>;
   /** Lower-case hex of a text's UTF-8 bytes; browsers have no MD5. */
   md5(text: string): Promise<string>;
 }
@@ -95,6 +99,8 @@ export interface DeviceFacts {
   };
   channel: string | null;
   runtimeVersion: string | null;
+  /** The running update of the logic; null while it is the package's own. */
+  update: UpdateManifest | null;
   documentDirectory: string;
   cacheDirectory: string;
 }

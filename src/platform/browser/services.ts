@@ -26,7 +26,10 @@ export function browserServices(channel: DeviceChannel): NativeServices {
     },
     NativeUpdateModule: {
       getInstallCapabilities: () => channel.call('NativeUpdateModule.getInstallCapabilities'),
-      installApk: (path, isSilent) => channel.call('NativeUpdateModule.installApk', path, isSilent),
+      async installApk(path, isSilent) {
+        // A television ends the process to replace its package.
+        if (await channel.call('NativeUpdateModule.installApk', path, isSilent)) location.reload();
+      },
       getLastInstallResult: () => channel.call('NativeUpdateModule.getLastInstallResult'),
       clearLastInstallResult: () => channel.call('NativeUpdateModule.clearLastInstallResult'),
       getInstalledSignatureSha256: () => channel.call('NativeUpdateModule.getInstalledSignatureSha256'),

@@ -1,4 +1,5 @@
 import type { Screen } from '../../services/screen';
+import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { sendToServer } from './sendToServer';
@@ -42,6 +43,13 @@ export function screenOf(store: TVStoreApi): Screen {
       };
     },
 
+    get isShuttingDown() {
+      return store.getState().isShuttingDown;
+    },
+    setUpdateDownloading: (isOTADownloading) => store.setState({ isOTADownloading }),
+    setShuttingDown: (isShuttingDown) => store.setState({ isShuttingDown }),
+    prepareForReload: (signal) => store.getState().prepareForReload(signal),
+    resumeAfterShutdown: () => resumeAfterShutdown(store),
     send: (type, data, timestamp) => sendToServer(store, type, data, timestamp),
     requestReconnect: (reason, options) => store.getState().requestReconnect(reason, options),
     refreshMediasNow: (reason, force) => store.getState().refreshMediasNow(reason, force),

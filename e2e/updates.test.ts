@@ -1,0 +1,58 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Television } from './Television';
+
+let tv: Television;
+
+beforeEach(async () => {
+  tv = await Television.start();
+  tv.service.pair(await tv.pairingCode());
+  await tv.plays();
+});
+
+afterEach(() => tv.stop());
+
+const order = (fields: Record<string, string>) =>
+  fetch(new URL('updates', tv.simulator.address), { method: 'POST', body: new URLSearchParams(fields) });
+
+const page = async () => (await fetch(new URL('updates', tv.simulator.address))).text();
+
+const reports = () =>
+  tv.service.notebook.notes
+    .map(({ message }) => message)
+    .filter(({ type }) => type === 'native_update_status')
+    .map(({ data }) => (data as { phase: string }).phase);
+
+test('new logic arrives while a playlist plays: the picture comes back by itself, with the new version', async () => {
+  await order({ order: 'logic' });
+  await vi.waitUntil(async () => (await page()).includes('Lógica <strong>1.0.1'), { timeout: 150_000 });
+  await tv.plays();
+  await vi.waitUntil(
+    async () =>
+      (await readFile(
+        path.join(
+          tv.folder,
+          'storage',
+          encodeURIComponent('@quenvaris/last_update_status').replace('%40', '@'),
+        ),
+        'utf8',
+      ).catch(() => '')) === 'applied',
+    { timeout: 30_000 },
+  );
+}, 240_000);
+
+test('a new package is installed, and the next start says so', async () => {
+  await order({ order: 'package', installMethod: 'silent', fault: 'none' });
+  await vi.waitUntil(() => reports().includes('installed'), { timeout: 60_000 });
+  expect(await page()).toContain('pacote <strong>1.2.0');
+  await tv.plays();
+}, 120_000);
+
+test('a package that the installer refuses leaves the screen playing', async () => {
+  await order({ order: 'package', installMethod: 'silent', fault: 'certificate' });
+  await vi.waitUntil(() => reports().includes('failed'), { timeout: 60_000 });
+  await tv.plays();
+}, 120_000);

@@ -1,0 +1,42 @@
+import { EVENT } from '../../constants/events';
+import { getLogger } from '../logging/getLogger';
+import { screen, type Screen } from '../screen';
+import type { NativeUpdatePayload } from './payload';
+
+const log = getLogger('native-update');
+
+/** An update has few phases: whatever is older says nothing new. */
+const MOST_HELD = 20;
+
+interface Report {
+  phase: 'downloading' | 'installing' | 'installed' | 'failed';
+  version: string;
+  versionCode: number;
+  detail?: string;
+}
+
+/** Tells the server how an update goes, and keeps what it couldn't tell until the screen is connected again. */
+export class InstallReports {
+  private held: { report: Report; at: string }[] = [];
+
+  constructor(private readonly owner: Pick<Screen, 'send' | 'isAuthenticated'> = screen) {}
+
+  tell(
+    phase: Report['phase'],
+    payload: Pick<NativeUpdatePayload, 'version' | 'versionCode'> | null,
+    detail?: string,
+  ): void {
+    const { version, versionCode } = payload ?? { version: 'unknown', versionCode: -1 };
+    const report: Report = { phase, version, versionCode, ...(detail && { detail }) };
+    log.info('native_update_status', report);
+    this.held = [...this.held, { report, at: new Date().toISOString() }].slice(-MOST_HELD);
+    this.flush();
+  }
+
+  flush(): void {
+    if (!this.owner.isAuthenticated) return;
+    this.held = this.held.filter(
+      ({ report, at }) => !this.owner.send(EVENT.NATIVE_UPDATE_STATUS, report, at),
+    );
+  }
+}

@@ -1,0 +1,264 @@
+import * as v from 'valibot';
+
+import { API_CONFIG } from '../../constants/apiConfig';
+import { errorText } from '../../lib/errorText';
+import { guarded, guardedSync } from '../../lib/guarded';
+import { schemaIssuesText } from '../../lib/schemaIssues';
+import { sleep } from '../../lib/sleep';
+import { device, type Device } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { mediaCacheService } from '../mediaCacheService';
+import { acquireUpdateLock, releaseUpdateLock } from '../reload/updateCoordinator';
+import { screen, type Screen } from '../screen';
+import { getNetworkReachability, isReachableForDownload } from '../updates/networkReachability';
+import { pausingVideos } from '../updates/pausingVideos';
+import { evaluateEligibility, resolveInstallMethod } from './eligibility';
+import { Installer } from './Installer';
+import { InstallReports } from './InstallReports';
+import { useNativeUpdateStore, type createNativeUpdateStatus } from './nativeUpdateStatus';
+import { PackageDownload, WrongPackage } from './PackageDownload';
+import { NativeUpdatePayloadSchema, type InstallMethod, type NativeUpdatePayload } from './payload';
+import { classifyPendingOnBoot, isSameBuildQuarantined, PendingInstall } from './PendingInstall';
+
+const log = getLogger('native-update');
+
+/** For the players to let go of their decoders. */
+const PAUSE_MS = 600;
+
+interface Dependencies {
+  platform?: Pick<Device, 'nativeServices' | 'network' | 'build'>;
+  status?: ReturnType<typeof createNativeUpdateStatus>;
+  pending?: PendingInstall;
+  packages?: PackageDownload;
+  reports?: InstallReports;
+  owner?: Pick<Screen, 'setUpdateDownloading' | 'setShuttingDown'>;
+  mediaDownloads?: Pick<typeof mediaCacheService, 'setDownloadsEnabled'>;
+  lock?: { acquire: typeof acquireUpdateLock; release: typeof releaseUpdateLock };
+  apiHost?: string;
+}
+
+/** Replaces the whole application by a package that the server offers. Older packages lack the means: nothing happens. */
+export class NativeUpdate {
+  private readonly platform;
+  private readonly status;
+  private readonly pending;
+  private readonly packages;
+  private readonly reports;
+  private readonly owner;
+  private readonly mediaDownloads;
+  private readonly lock;
+  private readonly apiHost;
+  /** One update at a time; a further offer is ignored, for the server repeats it. */
+  private isInHand = false;
+  /** An earlier run may have left an update, or this one may have lost the network during its download. */
+  private isToBeResumed = true;
+
+  constructor({
+    platform = device,
+    status = useNativeUpdateStore,
+    pending = new PendingInstall(),
+    packages = new PackageDownload(),
+    reports = new InstallReports(),
+    owner = screen,
+    mediaDownloads = mediaCacheService,
+    lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
+    apiHost = API_CONFIG.host,
+  }: Dependencies = {}) {
+    this.platform = platform;
+    this.status = status;
+    this.pending = pending;
+    this.packages = packages;
+    this.reports = reports;
+    this.owner = owner;
+    this.mediaDownloads = mediaDownloads;
+    this.lock = lock;
+    this.apiHost = apiHost;
+  }
+
+  /** Takes what the server offers. Never rejects. */
+  readonly handleOffer = async (offer: unknown): Promise<void> => {
+    const checked = v.safeParse(NativeUpdatePayloadSchema, offer);
+    if (!checked.success) {
+      log.warn('Payload de native_update inválido', { issues: schemaIssuesText(checked.issues) });
+      return;
+    }
+    await this.takeInHand(async (installer) => {
+      const payload = checked.output;
+      const method = await this.judge(payload, installer);
+      if (method) await this.run(payload, method, installer);
+    });
+  };
+
+  /**
+   * To be called whenever the screen has authenticated on a connection: tells the server what it has missed, and goes
+   * on with an update that was interrupted. Never rejects.
+   */
+  readonly resume = async (): Promise<void> => {
+    this.reports.flush();
+    if (!this.isToBeResumed) return;
+    await this.takeInHand(async (installer) => {
+      this.isToBeResumed = false;
+      const record = await this.pending.read();
+      const result = await installer.takeLastResult();
+      if (result?.isInstalled) this.reports.tell('installed', record?.payload ?? null);
+      else if (result) this.reports.tell('failed', record?.payload ?? null, result.detail);
+      const capabilities = await installer.capabilities();
+      const verdict = classifyPendingOnBoot(record, capabilities?.currentVersionCode ?? -1);
+      if (!record || verdict === 'none') return;
+      const { payload, attempts } = record;
+      if (verdict === 'resume') {
+        log.info('Retomando update nativo interrompido', { versionCode: payload.versionCode, attempts });
+        const method = await this.judge(payload, installer);
+        if (method) await this.run(payload, method, installer);
+      } else if (verdict === 'quarantined') {
+        log.error('Update nativo em QUARENTENA (circuit breaker aberto)', { attempts });
+        const detail = `quarantena: install falhou ${attempts}x (circuit breaker)`;
+        this.reports.tell('failed', payload, detail);
+      } else {
+        if (verdict === 'installed') {
+          log.info('Update nativo CONCLUÍDO (confirmado no boot)');
+          this.reports.tell('installed', payload);
+        }
+        await this.pending.clear();
+        await this.packages.discard();
+      }
+    });
+  };
+
+  private async takeInHand(work: (installer: Installer) => Promise<void>): Promise<void> {
+    const native = guardedSync(log.warn, 'NativeUpdateModule falhou', () =>
+      this.platform.nativeServices.find('NativeUpdateModule'),
+    );
+    if (!native) return log.info('NativeUpdateModule indisponível (APK antigo) — ignorando update nativo');
+    if (this.isInHand) return log.info('Update nativo já em andamento — ignorando');
+    this.isInHand = true;
+    await guarded(log.error, 'Update nativo interrompido', () => work(new Installer(native)));
+    this.isInHand = false;
+  }
+
+  /** How to install the package, or null when it isn't to be installed now. */
+  private async judge(payload: NativeUpdatePayload, installer: Installer): Promise<InstallMethod | null> {
+    const { version, versionCode } = payload;
+    const refuse = (ineligibleReason: string) => {
+      log.warn('Update nativo recusado', { versionCode, ineligibleReason });
+      this.status.setState({ isAvailable: false, ineligibleReason });
+      return null;
+    };
+    const record = await this.pending.read();
+    if (isSameBuildQuarantined(record, versionCode)) {
+      this.reports.tell('failed', payload, `quarentena in-session: install falhou ${record.attempts}x`);
+      return refuse('quarentena: build falhou repetidamente neste device');
+    }
+    this.status.setState({
+      targetVersion: version,
+      targetVersionCode: versionCode,
+      error: null,
+      ineligibleReason: null,
+    });
+    const capabilities = await installer.capabilities();
+    if (capabilities) this.status.setState({ capabilities });
+    const build = Number.parseInt(this.platform.build.nativeBuild ?? '', 10);
+    const installed = {
+      versionCode: capabilities?.currentVersionCode ?? (Number.isNaN(build) ? -1 : build),
+      signatureSha256: capabilities?.signatureSha256 ?? null,
+      supportedAbis: capabilities?.supportedAbis ?? [],
+    };
+    const { eligible, reason } = evaluateEligibility(payload, installed, this.apiHost);
+    if (!eligible) return refuse(reason ?? 'inelegível');
+
+    if (!isReachableForDownload(await getNetworkReachability(this.platform.network))) {
+      this.isToBeResumed = true;
+      return this.giveUp('offline');
+    }
+    await this.packages.discard();
+    if (!(await this.packages.hasRoomFor(payload))) {
+      log.warn('Espaço insuficiente para o update nativo', { sizeBytes: payload.sizeBytes });
+      this.reports.tell('failed', payload, 'espaço insuficiente');
+      return this.giveUp('espaço insuficiente');
+    }
+    const method = resolveInstallMethod(payload.installMethod, capabilities?.canSilentInstall ?? false);
+    this.status.setState({ isAvailable: true, method });
+    return method;
+  }
+
+  private giveUp(error: string): null {
+    this.status.setState({ isAvailable: false, error });
+    return null;
+  }
+
+  private async run(
+    payload: NativeUpdatePayload,
+    method: InstallMethod,
+    installer: Installer,
+  ): Promise<void> {
+    const lock = this.lock.acquire('native');
+    if (!lock.acquired) {
+      log.warn('Update nativo adiado — outro fluxo de update ativo', { heldBy: lock.heldBy });
+      this.status.setState({ isAvailable: false, ineligibleReason: lock.reason });
+      return;
+    }
+    try {
+      const path = await this.download(payload);
+      await this.install(payload, path, method, installer);
+    } catch (error) {
+      const text = errorText(error);
+      log.error('Falha no update nativo', { versionCode: payload.versionCode, error: text });
+      this.status.setState({ isAvailable: false, error: text });
+      this.reports.tell('failed', payload, text);
+      await this.packages.discard();
+    } finally {
+      this.lock.release('native');
+    }
+  }
+
+  private async download(payload: NativeUpdatePayload): Promise<string> {
+    const attempts = await this.pending.attemptsOf(payload.versionCode);
+    await this.pending.save(payload, 'downloading', attempts);
+    this.reports.tell('downloading', payload);
+    this.status.setState({ isDownloading: true, downloadProgress: 0 });
+    try {
+      const path = await pausingVideos(this.owner, () =>
+        this.packages.fetch(payload, (downloadProgress) => this.status.setState({ downloadProgress })),
+      );
+      await this.pending.save(payload, 'downloaded', attempts);
+      return path;
+    } catch (error) {
+      // What the line or the server did wrong may go well with the next connection.
+      if (error instanceof WrongPackage) await this.pending.save(payload, 'downloading', attempts + 1);
+      else this.isToBeResumed = true;
+      throw error;
+    } finally {
+      this.status.setState({ isDownloading: false });
+    }
+  }
+
+  /** The record stays: the next start sees which package runs. */
+  private async install(
+    payload: NativeUpdatePayload,
+    path: string,
+    method: InstallMethod,
+    installer: Installer,
+  ): Promise<void> {
+    // The download may have outlasted the lease.
+    this.lock.acquire('native');
+    const attempts = (await this.pending.attemptsOf(payload.versionCode)) + 1;
+    await this.pending.save(payload, 'installing', attempts);
+    this.reports.tell('installing', payload);
+    this.status.setState({ isInstalling: true });
+    this.rest(true);
+    try {
+      await sleep(PAUSE_MS);
+      await installer.install(path, method);
+    } finally {
+      this.rest(false);
+      this.status.setState({ isInstalling: false });
+    }
+  }
+
+  private rest(isResting: boolean): void {
+    this.owner.setShuttingDown(isResting);
+    guardedSync(log.warn, 'Falha ao pausar downloads de mídia', () =>
+      this.mediaDownloads.setDownloadsEnabled(!isResting),
+    );
+  }
+}

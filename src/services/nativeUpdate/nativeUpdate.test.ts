@@ -1,0 +1,241 @@
+import { createHash } from 'node:crypto';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { InstallCapabilities } from '../../platform';
+import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { UpdateCoordinator } from '../reload/updateCoordinator';
+import { InstallReports } from './InstallReports';
+import { NativeUpdate } from './NativeUpdate';
+import { createNativeUpdateStatus } from './nativeUpdateStatus';
+import { PackageDownload } from './PackageDownload';
+import { md5Equals } from './packageChecks';
+import type { NativeUpdatePayload } from './payload';
+import { PendingInstall } from './PendingInstall';
+
+const API_HOST = 'api.quenvaris.com';
+const APK = new Uint8Array(1_200_000).fill(7);
+const hash = (algorithm: string) => createHash(algorithm).update(APK).digest('hex');
+const CDN = 'https://media.quenvaris.com/tv.apk';
+const OFFER: NativeUpdatePayload = {
+  version: '1.1.0',
+  versionCode: 2,
+  abi: 'universal',
+  url: CDN,
+  md5: hash('md5'),
+  signatureSha256: 'A5',
+  sizeBytes: APK.length,
+};
+const CAPABILITIES: InstallCapabilities = {
+  currentVersionCode: 1,
+  signatureSha256: 'a5',
+  supportedAbis: ['armeabi-v7a'],
+  canSilentInstall: true,
+  isDeviceOwner: true,
+};
+
+let device: MemoryDevice;
+const installApk = vi.fn<(path: string, silent: boolean) => Promise<unknown>>();
+const getLastInstallResult = vi.fn<() => Promise<{ status: string; message: string; at: number } | null>>();
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  installApk.mockReset().mockResolvedValue(null);
+  getLastInstallResult.mockReset().mockResolvedValue(null);
+  device = createMemoryDevice();
+  device.server.answer(/\.apk$/, { body: APK });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+/** The native updates of one run of the application. */
+function start(capabilities: Partial<InstallCapabilities> = {}) {
+  device.nativeServices.provided.NativeUpdateModule = {
+    getInstallCapabilities: async () => ({ ...CAPABILITIES, ...capabilities }),
+    installApk,
+    getLastInstallResult,
+    clearLastInstallResult: async () => void getLastInstallResult.mockResolvedValue(null),
+  };
+  const reports: string[] = [];
+  const owner = {
+    token: 'secret',
+    isAuthenticated: true,
+    isConnected: true,
+    setUpdateDownloading: vi.fn(),
+    setShuttingDown: vi.fn(),
+    send(_type: string, data: unknown) {
+      const { phase, detail } = data as { phase: string; detail?: string };
+      if (owner.isConnected) reports.push(detail ? `${phase}: ${detail}` : phase);
+      return owner.isConnected;
+    },
+  };
+  const status = createNativeUpdateStatus();
+  const lock = new UpdateCoordinator();
+  const update = new NativeUpdate({
+    platform: device,
+    status,
+    pending: new PendingInstall(device.storage),
+    packages: new PackageDownload(device.files, owner, API_HOST),
+    reports: new InstallReports(owner),
+    owner,
+    mediaDownloads: { setDownloadsEnabled: vi.fn() },
+    lock,
+    apiHost: API_HOST,
+  });
+  return { update, reports, owner, status, lock };
+}
+
+function restart(capabilities?: Partial<InstallCapabilities>) {
+  vi.clearAllTimers();
+  device = device.restart();
+  device.server.answer(/\.apk$/, { body: APK });
+  return start(capabilities);
+}
+
+const packagesOnDisk = () => device.files.list('file:///data/cache/native-update/').catch(() => []);
+
+test('a package is downloaded, installed silently, and confirmed by the next start', async () => {
+  const { update, reports, owner } = start();
+  void update.handleOffer(OFFER);
+  await pass(600);
+  expect(installApk).toHaveBeenCalledExactlyOnceWith('/data/cache/native-update/update-2.apk', true);
+  expect(reports).toEqual(['downloading', 'installing']);
+  expect(owner.setShuttingDown).toHaveBeenLastCalledWith(true);
+
+  const next = restart({ currentVersionCode: 2 });
+  await next.update.resume();
+  expect(next.reports).toEqual(['installed']);
+  expect(await packagesOnDisk()).toEqual([]);
+  await next.update.resume();
+  expect(next.reports).toHaveLength(1);
+});
+
+test.each([
+  ['never answers', () => new Promise(() => undefined), 'silent' as const, 15_600],
+  ['changes nothing', () => Promise.resolve(null), 'silent' as const, 15_600],
+  ['asks the person at the screen', () => Promise.resolve(null), 'assisted' as const, 600],
+  ['refuses', () => Promise.reject(new Error('other certificate')), 'silent' as const, 600],
+])('the screen plays on after an installer that %s', async (_, answer, installMethod, ms) => {
+  installApk.mockImplementation(answer);
+  const { update, owner, status, lock } = start();
+  void update.handleOffer({ ...OFFER, installMethod });
+  await pass(ms - 1);
+  expect(owner.setShuttingDown).toHaveBeenLastCalledWith(true);
+  await pass(1);
+  expect(owner.setShuttingDown).toHaveBeenLastCalledWith(false);
+  expect(status.getState().isInstalling).toBe(false);
+  expect(lock.holder()).toBeNull();
+});
+
+test('a build that fails three times is refused, also after restarts, until another one is offered', async () => {
+  installApk.mockRejectedValue(new Error('other certificate'));
+  let run = start();
+  for (const _ of [1, 2, 3]) {
+    const offered = run.update.handleOffer(OFFER);
+    await pass(600);
+    await offered;
+    expect(run.reports).toContain('failed: other certificate');
+    run = restart();
+  }
+  await pass(7 * 86_400_000);
+  await run.update.resume();
+  await run.update.handleOffer(OFFER);
+  expect(installApk).toHaveBeenCalledTimes(3);
+  expect(run.status.getState().ineligibleReason).toContain('quarentena');
+
+  void run.update.handleOffer({ ...OFFER, versionCode: 3 });
+  await pass(600);
+  expect(installApk).toHaveBeenCalledTimes(4);
+});
+
+test('a download that the network has ended goes on with the next connection, and the server hears of both', async () => {
+  device.server.answer(CDN, { body: APK, breakAfter: 1000 });
+  const { update, reports, owner } = start();
+  owner.isConnected = false;
+  await update.handleOffer(OFFER);
+  expect(reports).toEqual([]);
+  expect(await packagesOnDisk()).toEqual([]);
+
+  device.server.answer(CDN, { body: APK });
+  owner.isConnected = true;
+  void update.resume();
+  await pass(600);
+  expect(reports).toEqual(['downloading', 'failed: Network request failed', 'downloading', 'installing']);
+  expect(installApk).toHaveBeenCalledOnce();
+});
+
+test('power lost at any step of an update ends in a next start that goes on with it', async () => {
+  for (const writes of [3, 4, 5, 6, 7]) {
+    device = createMemoryDevice();
+    device.server.answer(/\.apk$/, { body: APK });
+    installApk.mockClear();
+    const { update } = start();
+    const outage = device.losePower(writes, async () => {
+      await update.handleOffer(OFFER);
+    });
+    await pass(20_000);
+    device = await outage;
+    const next = restart();
+    void next.update.resume();
+    await pass(20_000);
+    expect(installApk, `after ${writes} writes`).toHaveBeenCalled();
+  }
+});
+
+test.each<[string, Partial<NativeUpdatePayload>, string]>([
+  ['an older version', { versionCode: 1 }, 'versionCode 1 <= atual 1 (downgrade)'],
+  ['another certificate', { signatureSha256: 'b6' }, 'signatureHash diverge'],
+  ['another processor', { abi: 'x86_64' }, 'ABI x86_64 incompatível'],
+  ['an address that anybody can answer for', { url: 'http://media.quenvaris.com/tv.apk' }, 'sem https'],
+  ['a foreign file that nothing proves', { md5: null }, 'sem digest'],
+])('%s is refused before the download', async (_, change, reason) => {
+  const { update, status } = start();
+  await update.handleOffer({ ...OFFER, ...change });
+  expect(status.getState().ineligibleReason).toContain(reason);
+  expect(device.server.requests).toEqual([]);
+});
+
+test.each<[string, Partial<NativeUpdatePayload>, object, string]>([
+  ['another size', { sizeBytes: 1_300_000 }, {}, 'tamanho divergente'],
+  ['another MD5', { md5: '0'.repeat(32) }, {}, 'MD5 do APK não confere'],
+  ['another SHA-256', { sha256: '0'.repeat(64) }, {}, 'SHA-256 do APK não confere'],
+  ["a portal's page", {}, { headers: { 'Content-Type': 'text/html; charset=utf-8' } }, 'não-APK'],
+  ['a refusal', {}, { status: 403 }, 'HTTP 403'],
+])('%s is not installed, and leaves nothing on the disk', async (_, change, answer, reason) => {
+  device.server.answer(CDN, { body: APK, ...answer });
+  const { update, reports } = start();
+  await update.handleOffer({ ...OFFER, ...change });
+  expect(reports.at(-1)).toContain(reason);
+  expect(installApk).not.toHaveBeenCalled();
+  expect(await packagesOnDisk()).toEqual([]);
+});
+
+test('only the API host sees the token', async () => {
+  const { update } = start();
+  void update.handleOffer(OFFER);
+  await pass(20_000);
+  void update.handleOffer({ ...OFFER, versionCode: 3, md5: null, url: `https://${API_HOST}/tv.apk` });
+  await pass(600);
+  expect(device.server.requests.map(({ headers }) => headers['authorization'])).toEqual([
+    undefined,
+    'Bearer secret',
+  ]);
+  expect(installApk).toHaveBeenCalledTimes(2);
+});
+
+test('a full disk ends in a report', async () => {
+  device.files.fillDisk();
+  const { update, reports } = start();
+  await update.handleOffer(OFFER);
+  expect(reports).toEqual(['failed: espaço insuficiente']);
+});
+
+test('a digest matches in either of its forms', () => {
+  const base64 = createHash('md5').update(APK).digest('base64');
+  expect(md5Equals(base64, hash('md5').toUpperCase())).toBe(true);
+  expect(md5Equals('not a digest', 'not a digest')).toBe(false);
+});

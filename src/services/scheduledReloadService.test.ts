@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { createMemoryDevice } from '../platform/memory';
+import { UpdateCoordinator } from './reload/updateCoordinator';
+import { ScheduledReloadService } from './scheduledReloadService';
+import { ScheduledReloadServiceLifecycle } from './scheduledReloadServiceLifecycle';
+import { RestartFailed } from './updates/PreparedRestart';
+import { isInReloadWindow } from './updates/reloadWindow';
+import { getUpdateStatus } from './updates/updateStatus';
+
+const MINUTE = 60_000;
+const device = createMemoryDevice();
+const restart = vi.fn<() => Promise<never>>();
+
+/** The television's local time, whatever its zone. */
+const at = (day: number, hours: number, minutes: number) => new Date(2026, 0, day, hours, minutes);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  device.reset();
+  restart.mockReset().mockReturnValue(new Promise(() => undefined));
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+/** One run of the logic, with the clock as the device has it. */
+async function start(now: Date) {
+  vi.clearAllTimers();
+  vi.setSystemTime(now);
+  const lock = new UpdateCoordinator();
+  const owner = { isShuttingDown: false };
+  const service = new ScheduledReloadService({
+    storage: device.storage,
+    owner,
+    restart,
+    updateStatus: getUpdateStatus,
+    lock,
+    now: Date.now,
+  });
+  new ScheduledReloadServiceLifecycle(service).registerConsumer();
+  await vi.advanceTimersByTimeAsync(0);
+  return { service, lock, owner };
+}
+
+const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE);
+
+test('the logic restarts once a night, at the end of an item', async () => {
+  let { service } = await start(at(5, 2, 58));
+  expect(service.shouldTrigger()).toBe(false);
+  await pass(2);
+  expect(service.shouldTrigger()).toBe(true);
+  void service.trigger();
+  void service.trigger();
+  await pass(0);
+  expect(restart).toHaveBeenCalledOnce();
+
+  ({ service } = await start(at(5, 3, 3)));
+  await pass(23 * 60);
+  expect(service.shouldTrigger()).toBe(false);
+  await pass(60);
+  expect(service.shouldTrigger()).toBe(true);
+});
+
+test('a playlist whose only item never ends restarts at the end of the window', async () => {
+  await start(at(5, 2, 59));
+  await pass(30);
+  expect(restart).not.toHaveBeenCalled();
+  await pass(1);
+  expect(restart).toHaveBeenCalledOnce();
+});
+
+test('a screen that came late into the window lets the night pass', async () => {
+  const { service } = await start(at(5, 3, 10));
+  expect(service.shouldTrigger()).toBe(true);
+  await pass(60);
+  expect(service.shouldTrigger()).toBe(false);
+  expect(restart).not.toHaveBeenCalled();
+});
+
+test('an update that runs comes first', async () => {
+  const { service, lock } = await start(at(5, 3, 0));
+  lock.acquire('ota');
+  await service.trigger();
+  expect(restart).not.toHaveBeenCalled();
+  expect(service.shouldTrigger()).toBe(true);
+});
+
+test('a screen that could not come to rest tries again, one that did not restart waits for the next night', async () => {
+  const { service, lock } = await start(at(5, 3, 0));
+  restart.mockRejectedValueOnce(new Error('the socket would not close'));
+  await service.trigger();
+  expect(lock.holder()).toBeNull();
+  await pass(1);
+  expect(service.shouldTrigger()).toBe(true);
+
+  restart.mockRejectedValueOnce(new RestartFailed('nothing happened'));
+  await service.trigger();
+  await pass(20);
+  expect(service.shouldTrigger()).toBe(false);
+});
+
+test('a night that cannot be remembered has no restart, or it would have one after the other', async () => {
+  const { service } = await start(at(5, 3, 0));
+  device.storage.fail('set');
+  await service.trigger();
+  expect(restart).not.toHaveBeenCalled();
+});
+
+test('the window comes once, and whole, also in the nights in which the clock is changed in it', () => {
+  vi.stubEnv('TZ', 'Europe/Helsinki');
+  const window = { reloadWindowStart: 3, reloadWindowEnd: 3.5 };
+  const minutesInWindow = (midnight: string) =>
+    Array.from({ length: 24 * 60 }, (_, minute) => new Date(Date.parse(midnight) + minute * MINUTE)).filter(
+      (date) => isInReloadWindow(date, window),
+    ).length;
+  // From three o'clock to four, and back from four to three.
+  expect(new Date('2026-03-29T01:00:00Z').getHours()).toBe(4);
+  expect(minutesInWindow('2026-03-28T22:00:00Z')).toBe(30);
+  expect(minutesInWindow('2026-10-24T21:00:00Z')).toBe(30);
+});

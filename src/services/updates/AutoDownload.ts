@@ -1,0 +1,59 @@
+import { uptimeMs } from '../../lib/Stopwatch';
+import { getLogger } from '../logging/getLogger';
+import type { UpdateService } from './updateService';
+import type { UpdateStatusStore } from './updateStatus';
+
+const log = getLogger('update-manager');
+
+const BASE_DELAY_MS = 30_000;
+const MAX_DELAY_MS = 300_000;
+const MOST_RETRIES = 10;
+
+/** Spread, so that a shop's screens don't all ask at once. */
+export const downloadBackoffMs = (retries: number, random = Math.random()): number =>
+  Math.min(MAX_DELAY_MS, Math.floor(BASE_DELAY_MS * 2 ** retries * (0.8 + 0.4 * random)));
+
+/** Downloads an offered update by itself, and after a failure again, with growing pauses. */
+export class AutoDownload {
+  private retries = 0;
+  /** In uptime. */
+  private nextAt = -Infinity;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly service: Pick<UpdateService, 'downloadUpdate'>,
+    private readonly status: UpdateStatusStore,
+    private readonly isAllowed: (updateId: string | null) => boolean,
+  ) {}
+
+  /** To be called whenever it may be time for a download. */
+  async tryNow(): Promise<void> {
+    clearTimeout(this.timer);
+    const { isUpdateAvailable, isUpdatePending, isDownloading, isApplying, availableVersion } =
+      this.status.getState();
+    const isBusy = isUpdatePending || isDownloading || isApplying;
+    if (!isUpdateAvailable || isBusy || !this.isAllowed(availableVersion)) return;
+
+    const waitMs = this.nextAt - uptimeMs();
+    if (waitMs > 0) {
+      log.info('Auto-download throttled', { waitMs, retryCount: this.retries });
+      this.timer = setTimeout(() => void this.tryNow(), waitMs);
+      return;
+    }
+    const nextAllowedInMs = downloadBackoffMs(this.retries);
+    this.nextAt = uptimeMs() + nextAllowedInMs;
+    log.info('Auto-download attempt starting', {
+      attempt: this.retries,
+      id: availableVersion,
+      nextAllowedInMs,
+    });
+    this.retries = Math.min(this.retries + 1, MOST_RETRIES);
+    await this.service.downloadUpdate();
+    // Without a network nothing has changed that would call here again.
+    await this.tryNow();
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+  }
+}

@@ -1,0 +1,147 @@
+import * as v from 'valibot';
+
+import { guarded } from '../../lib/guarded';
+import { isWithin } from '../../lib/isWithin';
+import { safeJsonParse } from '../../lib/safeJsonParse';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+
+const log = getLogger('update-circuit-breaker');
+
+const STORAGE_KEY = '@quenvaris/circuit_breaker_state';
+
+const Time = v.number();
+const Count = v.pipe(v.number(), v.integer(), v.minValue(0));
+
+/** Times are milliseconds since the epoch, since they must outlive a restart; 0 is never. */
+const CircuitBreakerState = v.object({
+  state: v.picklist(['CLOSED', 'OPEN', 'HALF_OPEN']),
+  failureCount: Count,
+  lastFailureTime: Time,
+  lastSuccessTime: Time,
+  nextAttemptTime: Time,
+  totalAttempts: Count,
+  consecutiveFailures: Count,
+});
+type CircuitBreakerState = v.InferOutput<typeof CircuitBreakerState>;
+
+const DEFAULTS = {
+  failureThreshold: 3,
+  recoveryTimeoutMs: 300_000,
+  maxConsecutiveFailures: 5,
+};
+
+export interface CircuitBreakerVerdict {
+  allowed: boolean;
+  reason?: string;
+  waitTime?: number;
+}
+
+/** Refuses to apply updates for a while after several have failed, also when each failure ended in a restart. */
+export class UpdateCircuitBreaker {
+  private readonly config;
+  private state: CircuitBreakerState = closed();
+  private loading: Promise<void> | null = null;
+
+  constructor(
+    config: Partial<typeof DEFAULTS> = {},
+    private readonly storage: KeyValueStore = device.storage,
+  ) {
+    this.config = { ...DEFAULTS, ...config };
+  }
+
+  async canExecute(): Promise<CircuitBreakerVerdict> {
+    await this.load();
+    const { state, failureCount, lastFailureTime, consecutiveFailures } = this.state;
+    const { recoveryTimeoutMs, maxConsecutiveFailures } = this.config;
+    if (consecutiveFailures >= maxConsecutiveFailures) {
+      const waitTime = remaining(lastFailureTime, 2 * recoveryTimeoutMs);
+      if (waitTime > 0) {
+        log.warn('Too many consecutive failures - extended wait', {
+          consecutiveFailures,
+          waitTimeMs: waitTime,
+        });
+        const reason = `Too many consecutive failures (${consecutiveFailures}). Extended cooling down.`;
+        return { allowed: false, reason, waitTime };
+      }
+      await this.reset();
+      return { allowed: true };
+    }
+    if (state === 'OPEN') {
+      const waitTime = remaining(lastFailureTime, recoveryTimeoutMs);
+      if (waitTime > 0) {
+        const reason = `Circuit breaker is OPEN. Cooling down after ${failureCount} failures.`;
+        return { allowed: false, reason, waitTime };
+      }
+      log.info('Circuit breaker HALF_OPEN', { failureCount, consecutiveFailures });
+      await this.change({ state: 'HALF_OPEN', totalAttempts: 0 });
+    }
+    return { allowed: true };
+  }
+
+  async onSuccess(): Promise<void> {
+    await this.load();
+    log.info('Operation successful', {
+      previousState: this.state.state,
+      failureCount: this.state.failureCount,
+    });
+    await this.change(closed());
+  }
+
+  async onFailure(error: string): Promise<void> {
+    await this.load();
+    const { failureThreshold, recoveryTimeoutMs } = this.config;
+    const now = Date.now();
+    const failureCount = this.state.failureCount + 1;
+    const opens = this.state.state !== 'CLOSED' || failureCount >= failureThreshold;
+    log.error('Operation failed', { failureCount, currentState: this.state.state, error });
+    await this.change({
+      state: opens ? 'OPEN' : 'CLOSED',
+      failureCount,
+      consecutiveFailures: this.state.consecutiveFailures + 1,
+      totalAttempts: this.state.totalAttempts + 1,
+      lastFailureTime: now,
+      nextAttemptTime: opens ? now + recoveryTimeoutMs : 0,
+    });
+  }
+
+  async reset(): Promise<void> {
+    log.info('Resetting circuit breaker');
+    await this.change(closed());
+  }
+
+  private load(): Promise<void> {
+    this.loading ??= this.read();
+    return this.loading;
+  }
+
+  private async read(): Promise<void> {
+    const text = await guarded(log.error, 'Failed to initialize from storage', () =>
+      this.storage.get(STORAGE_KEY),
+    );
+    if (text) this.state = safeJsonParse(text, this.state, CircuitBreakerState);
+  }
+
+  private async change(change: Partial<CircuitBreakerState>): Promise<void> {
+    this.state = { ...this.state, ...change };
+    await guarded(log.error, 'Failed to save state', () =>
+      this.storage.set(STORAGE_KEY, JSON.stringify(this.state)),
+    );
+  }
+}
+
+const closed = (): CircuitBreakerState => ({
+  state: 'CLOSED',
+  failureCount: 0,
+  lastFailureTime: 0,
+  lastSuccessTime: Date.now(),
+  nextAttemptTime: 0,
+  totalAttempts: 0,
+  consecutiveFailures: 0,
+});
+
+/** Nothing for a moment that lies ahead: the clock has been set back since. */
+function remaining(since: number, spanMs: number): number {
+  const elapsedMs = Date.now() - since;
+  return isWithin(spanMs, elapsedMs) ? spanMs - elapsedMs : 0;
+}

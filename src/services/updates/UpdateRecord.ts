@@ -1,0 +1,82 @@
+import * as v from 'valibot';
+
+import { guarded } from '../../lib/guarded';
+import { safeJsonParse } from '../../lib/safeJsonParse';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+
+const log = getLogger('update-manager');
+
+export const STORAGE_KEYS = {
+  APPLIED_UPDATES: '@quenvaris/applied_updates',
+  PENDING_APPLY_UPDATE_ID: '@quenvaris/pending_apply_update_id',
+  LAST_UPDATE_STATUS: '@quenvaris/last_update_status',
+} as const;
+
+const { APPLIED_UPDATES, PENDING_APPLY_UPDATE_ID, LAST_UPDATE_STATUS } = STORAGE_KEYS;
+const REMEMBERED = 50;
+const Ids = v.array(v.string());
+
+/** What the device remembers of its updates from one start to the next. */
+export class UpdateRecord {
+  constructor(private readonly storage: KeyValueStore = device.storage) {}
+
+  /** The ids of the updates that have become the running logic here, the newest last. */
+  async getAppliedUpdates(): Promise<string[]> {
+    const text = await guarded(log.error, 'Failed to get applied updates', () =>
+      this.storage.get(APPLIED_UPDATES),
+    );
+    return text ? safeJsonParse(text, [], Ids) : [];
+  }
+
+  async isUpdateAlreadyApplied(id: string): Promise<boolean> {
+    return (await this.getAppliedUpdates()).includes(id);
+  }
+
+  async removeAppliedUpdate(id: string): Promise<void> {
+    const others = (await this.getAppliedUpdates()).filter((each) => each !== id);
+    await guarded(log.error, 'Failed to remove applied update marker', () =>
+      this.storage.set(APPLIED_UPDATES, JSON.stringify(others)),
+    );
+  }
+
+  /** Rejects when it can't be stored: the next start could not tell what became of the update. */
+  async beginApply(id: string | null): Promise<void> {
+    const marks = new Map<string, string>([[LAST_UPDATE_STATUS, 'applying']]);
+    if (id !== null) marks.set(PENDING_APPLY_UPDATE_ID, id);
+    await this.storage.setMany(marks);
+  }
+
+  /** The id stays: the next restart, whoever asks for it, may well bring the update. */
+  async failApply(): Promise<void> {
+    await guarded(log.warn, 'Failed to record the failed apply', () =>
+      this.storage.set(LAST_UPDATE_STATUS, 'failed'),
+    );
+  }
+
+  /** Tells what became of the update that was applied before this start; null when none was. */
+  async settleApply(runningId: string | null): Promise<{ id: string; isApplied: boolean } | null> {
+    const settled = await guarded(log.error, 'Failed to reconcile pending apply marker', async () => {
+      const id = await this.storage.get(PENDING_APPLY_UPDATE_ID);
+      if (id === null) return null;
+      const isApplied = id === runningId;
+      if (isApplied) {
+        log.info('Pending apply reconciled as success', { id });
+        const others = (await this.getAppliedUpdates()).filter((each) => each !== id);
+        await this.storage.set(APPLIED_UPDATES, JSON.stringify([...others, id].slice(-REMEMBERED)));
+      } else {
+        log.warn(
+          'Pending apply marker found but current updateId differs – clearing without marking applied',
+          {
+            id,
+            runningId,
+          },
+        );
+      }
+      await this.storage.remove(PENDING_APPLY_UPDATE_ID);
+      await this.storage.set(LAST_UPDATE_STATUS, isApplied ? 'applied' : 'not-applied');
+      return { id, isApplied };
+    });
+    return settled ?? null;
+  }
+}

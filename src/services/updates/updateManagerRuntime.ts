@@ -1,0 +1,231 @@
+/** Drives the over-the-air updates by itself: looks for one, downloads it, and has it applied between two items. */
+import { HeldManager } from '../../lib/HeldManager';
+import { uptimeMs } from '../../lib/Stopwatch';
+import { device, type Device, type PendingUpdate } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { pendingReloadCoordinator } from '../reload/PendingReloadCoordinator';
+import { AutoDownload } from './AutoDownload';
+import { getNetworkReachability } from './networkReachability';
+import { isOtaRedundantWithEmbedded } from './otaRedundancy';
+import { shouldRunUpdateCheck } from './shouldRunUpdateCheck';
+import { UpdateCircuitBreaker } from './UpdateCircuitBreaker';
+import { UpdateRecord } from './UpdateRecord';
+import { updateService, type UpdateService } from './updateService';
+import {
+  OTA_HARD_DISABLED,
+  useUpdateManagerStore,
+  type UpdateStatus,
+  type UpdateStatusStore,
+} from './updateStatus';
+
+const log = getLogger('update-manager');
+
+const POLL_MS = 30_000;
+const AUTO_APPLY_GRACE_MS = 10_000;
+
+interface Dependencies {
+  service?: UpdateService;
+  platform?: Pick<Device, 'updater' | 'network' | 'build'>;
+  status?: UpdateStatusStore;
+  record?: UpdateRecord;
+  breaker?: UpdateCircuitBreaker;
+  coordinator?: Pick<typeof pendingReloadCoordinator, 'request'>;
+}
+
+export class UpdateManagerRuntime {
+  private readonly service;
+  private readonly platform;
+  private readonly status;
+  private readonly record;
+  private readonly breaker;
+  private readonly coordinator;
+  private readonly downloads;
+  private readonly manager = new HeldManager(
+    () => this.start(),
+    () => this.stop(),
+  );
+  private isRunning = false;
+  private isInitialized = false;
+  private subscriptions: (() => void)[] = [];
+  private polling: ReturnType<typeof setInterval> | undefined;
+  private applyTimer: ReturnType<typeof setTimeout> | undefined;
+  /** In uptime. */
+  private lastCheckAt = -Infinity;
+  /** It was applied before this start and didn't become the running logic: this run leaves it alone. */
+  private refusedId: string | null = null;
+  private heldByPlatform: string | null = null;
+
+  constructor({
+    service = updateService,
+    platform = device,
+    status = useUpdateManagerStore,
+    record = new UpdateRecord(),
+    breaker = new UpdateCircuitBreaker(),
+    coordinator = pendingReloadCoordinator,
+  }: Dependencies = {}) {
+    this.service = service;
+    this.platform = platform;
+    this.status = status;
+    this.record = record;
+    this.breaker = breaker;
+    this.coordinator = coordinator;
+    this.downloads = new AutoDownload(service, status, (id) => this.isOn && id !== this.refusedId);
+  }
+
+  /** Runs for as long as somebody holds it. Returns the release. */
+  readonly registerConsumer = (): (() => void) => this.manager.registerConsumer();
+
+  private start(): void {
+    this.isRunning = true;
+    this.subscriptions = [
+      this.onChange(['isEnabled'], () => this.syncPolling()),
+      this.onChange(
+        [
+          'isEnabled',
+          'isUpdateAvailable',
+          'isUpdatePending',
+          'isDownloading',
+          'isApplying',
+          'availableVersion',
+        ],
+        () => void this.downloads.tryNow(),
+      ),
+      this.onChange(['isEnabled', 'isUpdatePending'], () => this.scheduleApply()),
+      this.followNetwork(),
+      this.platform.updater.subscribe((pending) => this.takePending(pending, false)),
+    ];
+    if (this.isInitialized) this.goOn();
+    else void this.initialize();
+  }
+
+  private stop(): void {
+    this.isRunning = false;
+    this.subscriptions.forEach((end) => end());
+    this.syncPolling();
+    clearTimeout(this.applyTimer);
+    this.downloads.stop();
+  }
+
+  private goOn(): void {
+    this.syncPolling();
+    void this.downloads.tryNow();
+    this.scheduleApply();
+  }
+
+  /** Whether updates run by themselves now. */
+  private get isOn(): boolean {
+    return this.isRunning && this.status.getState().isEnabled;
+  }
+
+  private async initialize(): Promise<void> {
+    this.isInitialized = true;
+    const { updater, build } = this.platform;
+    const settled = await this.record.settleApply(this.service.runningUpdateId);
+    if (settled?.isApplied) await this.breaker.onSuccess();
+    else if (settled) {
+      this.refusedId = settled.id;
+      await this.breaker.onFailure(`update ${settled.id} não iniciou`);
+    }
+    const isEnabled = updater.isEnabled && !OTA_HARD_DISABLED;
+    const { channel, runtimeVersion } = updater;
+    const currentVersion = build.logicVersion || runtimeVersion || '1.0.0';
+    log.info('Update manager initialized', {
+      isEnabled,
+      currentVersion,
+      channel,
+      runtimeVersion,
+      updateId: this.service.runningUpdateId ?? 'embedded',
+    });
+    this.status.setState({
+      isEnabled,
+      currentVersion,
+      channel,
+      runtimeVersion,
+      currentUpdateCreatedAt: updater.manifest?.createdAt ?? null,
+    });
+    // What an earlier run has downloaded waited long enough.
+    this.takePending(updater.pending, true);
+    this.goOn();
+  }
+
+  private onChange(fields: readonly (keyof UpdateStatus)[], react: () => void): () => void {
+    return this.status.subscribe((now, before) => {
+      if (fields.some((field) => now[field] !== before[field])) react();
+    });
+  }
+
+  private followNetwork(): () => void {
+    const { network } = this.platform;
+    void getNetworkReachability(network).then((reachability) => this.status.setState(reachability));
+    return network.subscribe(({ isConnected: isOnline, isInternetReachable }) =>
+      this.status.setState({ isOnline, isInternetReachable }),
+    );
+  }
+
+  private syncPolling(): void {
+    if (!this.isOn) {
+      clearInterval(this.polling);
+      this.polling = undefined;
+    } else if (this.polling === undefined) {
+      this.polling = setInterval(() => this.poll('interval'), POLL_MS);
+      this.poll('immediate');
+    }
+  }
+
+  private poll(reason: 'immediate' | 'interval'): void {
+    const now = uptimeMs();
+    if (!shouldRunUpdateCheck(reason, now, this.lastCheckAt, this.status.getState())) return;
+    this.lastCheckAt = now;
+    void this.service.checkForUpdate();
+  }
+
+  /** The platform downloads by itself too. */
+  private takePending({ isPending, available }: PendingUpdate, isUrgent: boolean): void {
+    const { isEnabled, isDownloading, isUpdatePending } = this.status.getState();
+    if (!isPending || !isEnabled || isDownloading || isUpdatePending) return;
+    const updateId = available?.id ?? 'unknown';
+    // One that doesn't start must not keep the next one from being downloaded.
+    if (updateId === this.refusedId || updateId === this.heldByPlatform) return;
+    this.heldByPlatform = updateId;
+    const { updater, build } = this.platform;
+    const { redundant, reason } = isOtaRedundantWithEmbedded(available, updater, build);
+    if (redundant) {
+      log.warn('OTA pendente NATIVO é redundante — NÃO aplicando (reload evitado)', { updateId, reason });
+      return;
+    }
+    log.warn('Update pendente detectado no estado NATIVO — reconciliando p/ auto-apply', {
+      updateId,
+      isUrgent,
+    });
+    this.service.markUpdatePending(available?.id ?? null, isUrgent);
+  }
+
+  private get mayApply(): boolean {
+    return this.isOn && this.status.getState().isUpdatePending;
+  }
+
+  private scheduleApply(waitMs = AUTO_APPLY_GRACE_MS): void {
+    clearTimeout(this.applyTimer);
+    if (!this.mayApply) return;
+    this.applyTimer = setTimeout(() => {
+      if (!this.mayApply) return;
+      if (this.service.isPendingUpdateUrgent()) {
+        log.warn('OTA pendente URGENTE (reconciliado) — aplicando imediatamente');
+        void this.apply();
+      } else this.coordinator.request('ota_update', () => this.apply());
+    }, waitMs);
+  }
+
+  private async apply(): Promise<void> {
+    if (!this.mayApply) return;
+    const { allowed, waitTime } = await this.breaker.canExecute();
+    if (!allowed) return this.scheduleApply(waitTime);
+    const outcome = await this.service.applyUpdate();
+    // The flow that came first ends soon. A restart that failed would most likely fail again, and each attempt costs
+    // the shop a dark screen: the update comes with the next restart.
+    if (outcome === 'postponed') this.scheduleApply();
+    else if (outcome === 'failed') await this.breaker.onFailure('o reload não aconteceu');
+  }
+}
+
+export const updateManagerRuntime = new UpdateManagerRuntime();

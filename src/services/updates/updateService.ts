@@ -1,0 +1,229 @@
+/** Keeps the application's logic current over the air: checks, downloads and applies, and tells how far it is. */
+import { errorText } from '../../lib/errorText';
+import { guarded } from '../../lib/guarded';
+import { SingleFlight } from '../../lib/SingleFlight';
+import { device, type Device, type UpdateManifest } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { acquireUpdateLock, releaseUpdateLock } from '../reload/updateCoordinator';
+import { screen, type Screen } from '../screen';
+import { getNetworkReachability, isReachableForDownload } from './networkReachability';
+import { isOtaRedundantWithEmbedded } from './otaRedundancy';
+import { pausingVideos } from './pausingVideos';
+import { restartPrepared } from './PreparedRestart';
+import { UpdateRecord } from './UpdateRecord';
+import { useUpdateManagerStore, type UpdateStatusStore } from './updateStatus';
+
+const log = getLogger('update-manager');
+
+const NO_OFFER = { isUpdateAvailable: false, availableVersion: null, updateMessage: null };
+const OFFLINE_TEXT = 'Sem conexão com a internet. Verifique sua conexão e tente novamente.';
+
+/** How an apply ended, since the logic still runs: there was nothing to apply, another flow came first, or it failed. */
+export type ApplyOutcome = 'none' | 'postponed' | 'failed';
+
+interface Dependencies {
+  platform?: Pick<Device, 'updater' | 'network' | 'build'>;
+  status?: UpdateStatusStore;
+  record?: UpdateRecord;
+  owner?: Pick<Screen, 'setUpdateDownloading'>;
+  restart?: typeof restartPrepared;
+  lock?: { acquire: typeof acquireUpdateLock; release: typeof releaseUpdateLock };
+}
+
+/** No operation rejects: each tells its failure in `updateError`. Whoever asks for one that runs waits for it. */
+export class UpdateService {
+  private readonly platform;
+  private readonly status;
+  private readonly record;
+  private readonly owner;
+  private readonly restart;
+  private readonly lock;
+  private readonly checking = new SingleFlight<void>();
+  private readonly downloading = new SingleFlight<void>();
+  private readonly applying = new SingleFlight<ApplyOutcome>();
+  private isUrgent = false;
+
+  constructor({
+    platform = device,
+    status = useUpdateManagerStore,
+    record = new UpdateRecord(),
+    owner = screen,
+    restart = restartPrepared,
+    lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
+  }: Dependencies = {}) {
+    this.platform = platform;
+    this.status = status;
+    this.record = record;
+    this.owner = owner;
+    this.restart = restart;
+    this.lock = lock;
+  }
+
+  readonly checkForUpdate = (): Promise<void> => this.checking.run(() => this.check());
+  readonly downloadUpdate = (): Promise<void> => this.downloading.run(() => this.download());
+  /** Settles only when the logic runs on. */
+  readonly applyUpdate = (): Promise<ApplyOutcome> => this.applying.run(() => this.apply());
+
+  /** The next check offers the update again. */
+  readonly dismissUpdate = (): void => {
+    log.info('Update dismissed by user');
+    this.status.setState({ ...NO_OFFER, updateError: null });
+  };
+
+  readonly getSystemHealthStatus = async (): Promise<{
+    isSystemHealthy: boolean;
+    systemMessages: string[];
+  }> => {
+    const { isEnabled, updateError } = this.status.getState();
+    return {
+      isSystemHealthy: isEnabled && !updateError,
+      systemMessages: [
+        ...(isEnabled ? [] : ['Updates disabled in development mode']),
+        ...(updateError ? [`Update error: ${updateError}`] : []),
+      ],
+    };
+  };
+
+  /** For an update that the platform holds already. An urgent one doesn't wait for the end of an item. */
+  readonly markUpdatePending = (updateId: string | null, urgent = false): void => {
+    if (urgent) this.isUrgent = true;
+    if (this.status.getState().isUpdatePending) return;
+    this.status.setState({
+      isUpdatePending: true,
+      isUpdateAvailable: false,
+      ...(updateId && { availableVersion: updateId }),
+    });
+  };
+
+  readonly isPendingUpdateUrgent = (): boolean => this.isUrgent;
+
+  /** Null while the logic of the installed package runs. */
+  get runningUpdateId(): string | null {
+    const { updateId, manifest } = this.platform.updater;
+    return updateId ?? manifest?.id ?? null;
+  }
+
+  private async check(): Promise<void> {
+    if (!this.status.getState().isEnabled) return log.info('Updates are disabled, skipping check');
+    const reachability = await getNetworkReachability(this.platform.network);
+    this.status.setState(reachability);
+    if (!isReachableForDownload(reachability)) {
+      return log.info('Device is offline - skipping update check', reachability);
+    }
+    this.status.setState({ isCheckingForUpdate: true, updateError: null });
+    try {
+      const answer = await this.platform.updater.check();
+      this.status.setState({ lastSuccessfulCheckAt: Date.now() });
+      if (answer.isAvailable) await this.judgeOffer(answer.manifest);
+      else {
+        log.info('No update available', { reason: answer.reason ?? 'unknown' });
+        this.status.setState(NO_OFFER);
+      }
+    } catch (error) {
+      this.fail('Error checking for updates', error);
+    } finally {
+      this.status.setState({ isCheckingForUpdate: false });
+    }
+  }
+
+  private async judgeOffer(manifest: UpdateManifest): Promise<void> {
+    const id = manifest.id || 'unknown';
+    if (this.isRedundant(manifest)) return this.status.setState(NO_OFFER);
+    if (await this.record.isUpdateAlreadyApplied(id)) {
+      if (id === this.runningUpdateId) {
+        log.info('Update already applied (confirmed by currentUpdateId), skipping', { id });
+        return this.status.setState(NO_OFFER);
+      }
+      log.warn('Applied marker inconsistent with current updateId; clearing marker', {
+        id,
+        runningId: this.runningUpdateId,
+      });
+      await this.record.removeAppliedUpdate(id);
+    }
+    log.info('Update available', { id, createdAt: manifest.createdAt });
+    this.status.setState({
+      isUpdateAvailable: true,
+      availableVersion: id,
+      updateMessage: `Nova atualização disponível (${id.slice(0, 8)}...)`,
+      updateCreatedAt: manifest.createdAt ?? null,
+    });
+  }
+
+  private async download(): Promise<void> {
+    if (!this.status.getState().isEnabled) return log.info('Updates are disabled, skipping download');
+    const reachability = await getNetworkReachability(this.platform.network);
+    this.status.setState(reachability);
+    if (!isReachableForDownload(reachability)) {
+      log.warn('Cannot download update - device is offline', reachability);
+      return this.status.setState({ updateError: OFFLINE_TEXT });
+    }
+    if (await this.isNewestRedundant()) return this.status.setState(NO_OFFER);
+
+    log.info('Baixando atualização — vídeo pausado');
+    this.status.setState({ isDownloading: true, updateError: null, downloadProgress: 0 });
+    try {
+      const { isNew } = await pausingVideos(this.owner, () => this.platform.updater.fetch());
+      log.info(isNew ? 'Update downloaded successfully' : 'Update was already downloaded');
+      this.status.setState({ isUpdatePending: true, isUpdateAvailable: false, downloadProgress: 100 });
+    } catch (error) {
+      this.fail('Error downloading update', error);
+      this.status.setState({ downloadProgress: 0 });
+    } finally {
+      this.status.setState({ isDownloading: false });
+    }
+  }
+
+  private async apply(): Promise<ApplyOutcome> {
+    const { isEnabled, isUpdatePending, availableVersion } = this.status.getState();
+    if (!isEnabled || !isUpdatePending) {
+      log.warn('No update pending to apply', { isEnabled });
+      return 'none';
+    }
+    if (await this.isNewestRedundant()) {
+      this.status.setState({ ...NO_OFFER, isUpdatePending: false });
+      return 'none';
+    }
+    const lock = this.lock.acquire('ota');
+    if (!lock.acquired) {
+      log.warn('applyUpdate adiado — outro fluxo de update ativo', { heldBy: lock.heldBy });
+      return 'postponed';
+    }
+    this.status.setState({ isApplying: true, updateError: null });
+    try {
+      await this.record.beginApply(availableVersion);
+      return await this.restart({ reason: 'ota_update', source: 'updateService', insists: true });
+    } catch (error) {
+      this.fail('Error applying update', error);
+      await this.record.failApply();
+      return 'failed';
+    } finally {
+      this.lock.release('ota');
+      this.status.setState({ isApplying: false });
+    }
+  }
+
+  /** Asks once more: since the last check, the server may have taken the update back or replaced it. */
+  private async isNewestRedundant(): Promise<boolean> {
+    const answer = await guarded(log.warn, 'Check do update falhou (ignorado, segue)', () =>
+      this.platform.updater.check(),
+    );
+    return answer?.isAvailable === true && this.isRedundant(answer.manifest);
+  }
+
+  private isRedundant(manifest: UpdateManifest): boolean {
+    const { updater, build } = this.platform;
+    const { redundant, reason } = isOtaRedundantWithEmbedded(manifest, updater, build);
+    if (redundant) {
+      log.warn('OTA redundante ignorado (mesma jsVersion do embarcado)', { id: manifest.id, reason });
+    }
+    return redundant;
+  }
+
+  private fail(what: string, error: unknown): void {
+    const text = errorText(error) || 'Unknown error';
+    log.error(what, { error: text });
+    this.status.setState({ updateError: text });
+  }
+}
+
+export const updateService = new UpdateService();
