@@ -2,7 +2,17 @@ import reactHooks from 'eslint-plugin-react-hooks';
 import tseslint from 'typescript-eslint';
 
 /** The layers of src/, the lowest first. A file may import from its own layer and from lower ones. */
-const LAYERS = ['lib', 'platform', 'services', 'stores', 'hooks', 'components', 'screens'];
+const LAYERS = [
+  'lib',
+  'contracts',
+  'platform',
+  'constants',
+  'services',
+  'stores',
+  'hooks',
+  'components',
+  'screens',
+];
 
 /** Only the device layer knows which device it is; everything else asks it. */
 const DEVICE_MODULES = ['expo', 'expo-*', '@react-native-async-storage/*', '@react-native-community/*'];
@@ -10,10 +20,12 @@ const DEVICE_MODULES = ['expo', 'expo-*', '@react-native-async-storage/*', '@rea
 function layerRule(layer) {
   const higher = LAYERS.slice(LAYERS.indexOf(layer) + 1);
   const patterns = [];
+  // The contracts have a folder of screens of their own.
+  const up = layer === 'contracts' ? '[.][.]/[.][.]' : '[.][.]';
   if (higher.length > 0) {
     patterns.push({
       // Every layer may write to the log, but for the one that the log itself stands on.
-      regex: `[.][.]/(${higher.join('|').replace('services', layer === 'platform' ? '$&' : 'services(?!/logging)')})(/|$)`,
+      regex: `${up}/(${higher.join('|').replace('services', layer === 'platform' ? '$&' : 'services(?!/logging)')})(/|$)`,
       message: 'Imports go down only.',
     });
   }

@@ -24,11 +24,15 @@ export async function toRequest(incoming: IncomingMessage): Promise<Request> {
   });
 }
 
+/** Sends the answer as it comes, so that it can also come slowly, in part or not at all. */
 export async function reply(response: Response, outgoing: ServerResponse): Promise<void> {
-  const body = Buffer.from(await response.arrayBuffer());
-  outgoing.writeHead(response.status, {
-    ...Object.fromEntries(response.headers),
-    'content-length': body.length,
-  });
-  outgoing.end(body);
+  outgoing.writeHead(response.status, Object.fromEntries(response.headers));
+  if (!response.body) return void outgoing.end();
+  const reader = response.body.getReader();
+  // A page that goes away doesn't wait for the rest.
+  outgoing.on('close', () => void reader.cancel().catch(() => undefined));
+  for (let next = await reader.read(); next.value; next = await reader.read()) {
+    await new Promise((resolve) => outgoing.write(next.value, resolve));
+  }
+  outgoing.end();
 }

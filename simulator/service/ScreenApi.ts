@@ -1,24 +1,15 @@
 import * as v from 'valibot';
 
 import { decodedPath, failure, json, readJson } from './answers';
-import { fileResponse } from './fileResponse';
-import { sampleFile, sampleLayout, samplePlaylist, samplePriceTable } from './samples';
+import type { Reports } from './Reports';
+import { sampleLayout, samplePriceTable } from './samples';
 import type { Screen, Screens } from './Screens';
-
-/** What a screen has reported over HTTP. */
-export interface Report {
-  path: string;
-  /** Null for what an unpaired screen sends. */
-  tvId: string | null;
-  body: unknown;
-}
 
 type Answer = (request: Request) => Response | Promise<Response>;
 
-const KEPT_REPORTS = 50;
 const PAIRING_RESULT = '/api/auth/tv/pairing-result/';
 const UNPAIRED_LOGS = '/api/metrics/tv/unpaired/logs/batch';
-const REPORTS = new Set([
+const REPORT_PATHS = new Set([
   '/api/metrics/play/batch',
   '/api/metrics/device/snapshot',
   '/api/metrics/health-events/batch',
@@ -35,9 +26,6 @@ const BatchSchema = v.looseObject({
 
 /** The requests that a screen makes of its server. */
 export class ScreenApi {
-  /** The newest last. */
-  readonly reports: Report[] = [];
-
   private readonly routes = new Map<string, Answer>([
     ['GET /api/server/time', () => this.serverTime()],
     ['POST /api/auth/tv/refresh-token', (request) => this.refreshToken(request)],
@@ -49,6 +37,7 @@ export class ScreenApi {
 
   constructor(
     private readonly screens: Screens,
+    private readonly reports: Reports,
     private readonly now: () => number,
   ) {}
 
@@ -57,14 +46,13 @@ export class ScreenApi {
     if (path === null) return failure(400);
     const route = this.routes.get(`${request.method} ${path}`);
     if (route) return route(request);
-    if (request.method === 'POST' && (REPORTS.has(path) || path === UNPAIRED_LOGS)) {
+    if (request.method === 'POST' && (REPORT_PATHS.has(path) || path === UNPAIRED_LOGS)) {
       return this.takeReport(path, request);
     }
     if (request.method === 'GET' && path.startsWith(PAIRING_RESULT)) {
       return this.pairingResult(path.slice(PAIRING_RESULT.length));
     }
-    const file = path.startsWith('/media/') ? sampleFile(path.slice('/media/'.length)) : null;
-    return file ? fileResponse(path, file, request) : failure(404);
+    return failure(404);
   }
 
   private serverTime(): Response {
@@ -98,11 +86,11 @@ export class ScreenApi {
   private async takeReport(path: string, request: Request): Promise<Response> {
     const owner = path === UNPAIRED_LOGS ? null : this.owner(request);
     if (owner instanceof Response) return owner;
-    const body = v.safeParse(BatchSchema, await readJson(request));
-    if (!body.success) return failure(422, v.flatten(body.issues));
-    this.reports.push({ path, tvId: owner?.tvId ?? null, body: body.output });
-    if (this.reports.length > KEPT_REPORTS) this.reports.shift();
-    const { events, logs } = body.output;
+    const body = await readJson(request);
+    const batch = v.safeParse(BatchSchema, body);
+    if (!batch.success) return failure(422, v.flatten(batch.issues));
+    this.reports.add(path, owner?.tvId ?? null, body);
+    const { events, logs } = batch.output;
     return json(200, { success: true, queued: events.length, total: events.length, stored: logs.length });
   }
 
@@ -131,8 +119,7 @@ export class ScreenApi {
   }
 }
 
-function playlistAnswer(screen: Screen) {
-  const media = screen.hasPlaylist ? samplePlaylist() : [];
+function playlistAnswer({ playlist: media }: Screen) {
   const page = { hasMore: false, limit: 100, media, page: 1, total: media.length };
   return { success: true, scope: 'tv_playlist', data: page, total: media.length };
 }

@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto';
 
 import type { Conditions } from './conditions';
+import { samplePlaylist, type Playlist } from './media/playlists';
 import { readToken, writeToken, type TokenClaims } from './tokens';
 
 const CODE_LIFETIME_MS = 300_000;
@@ -36,7 +37,7 @@ export interface Screen {
   pairing: Pairing | null;
   /** The description that the screen gave of its device. */
   device: Readonly<Record<string, unknown>>;
-  hasPlaylist: boolean;
+  playlist: Playlist;
 }
 
 /** `removed`: the owner took the screen out of the account that this token belongs to. */
@@ -139,7 +140,8 @@ export class Screens {
     const known = this.screens.get(tvId);
     if (known) return known;
     const name = `TV ${this.screens.size + 1}`;
-    const screen: Screen = { tvId, name, code: null, pairing: null, device: {}, hasPlaylist: true };
+    const playlist = samplePlaylist();
+    const screen: Screen = { tvId, name, code: null, pairing: null, device: {}, playlist };
     this.screens.set(tvId, screen);
     return screen;
   }

@@ -164,6 +164,35 @@ describe('tokens', () => {
   });
 });
 
+it('keeps what screens report, by kind and with a bound', async () => {
+  const standIn = new StandIn();
+  const screen = await pairedScreen(standIn);
+  const path = '/api/metrics/play/batch';
+  const body = { events: [{ mediaId: 'amostra-1', viewTimeSec: 8, status: 'completed' }] };
+  expect((await screen.request('POST', path, { body })).status).toBe(401);
+  await screen.request('POST', path, { body, token: screen.accessToken });
+  for (let second = 1; second <= 30; second++) await screen.say('media_playing', { second });
+  await screen.say('batch_events', { events: [{ type: 'media_playing', data: { second: 31 } }] });
+
+  const batches = standIn.reports.of(path);
+  expect(batches).toMatchObject({ count: 1, latest: [{ tvId: TV_ID }] });
+  expect(batches.latest[0]?.body).toEqual(body);
+  const { count, latest } = standIn.reports.of('media_playing');
+  expect([count, latest.length, latest[0]?.body]).toEqual([31, 10, { second: 31 }]);
+});
+
+it('tells a screen of its changed playlist, and gives it when asked', async () => {
+  const standIn = new StandIn();
+  const screen = await pairedScreen(standIn);
+  expect(standIn.changePlaylist(TV_ID, 'amostra-2', 'remove')).toBe(true);
+  expect(standIn.changePlaylist(TV_ID, 'amostra-2', 'remove')).toBe(false);
+  await settle();
+  const medias = [{ id: 'amostra-1' }, { id: 'amostra-3' }, { id: 'amostra-4' }, { id: 'amostra-5' }];
+  expect(screen.heard.at(-1)).toMatchObject({ type: 'medias_updated', data: { medias } });
+  const answer = await screen.request('GET', '/api/media', { token: screen.accessToken });
+  expect(answer.body).toMatchObject({ data: { media: medias } });
+});
+
 describe('trouble', () => {
   it('lasts until the conditions recover', async () => {
     const standIn = new StandIn();

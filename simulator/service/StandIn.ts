@@ -1,12 +1,16 @@
-import { failure } from './answers';
+import { ConnectionRefused, decodedPath, failure } from './answers';
 import { HEALTHY, type Conditions } from './conditions';
 import { Conversation, type ConversationHost, type Peer } from './Conversation';
+import { answerMedia } from './media/answerMedia';
+import { changed, samplePlaylist, type Playlist, type PlaylistChange } from './media/playlists';
 import type { Message } from './Message';
 import { Notebook, type Direction } from './Notebook';
 import { pairingMessage } from './pairingMessages';
-import { samplePlaylist } from './samples';
+import { Reports } from './Reports';
 import { ScreenApi } from './ScreenApi';
 import { Screens, type Screen } from './Screens';
+
+export { ConnectionRefused };
 
 /** After these a screen belongs to nobody, whether they come as a message or as the reason of a close. */
 const REMOVALS = new Set([
@@ -18,15 +22,12 @@ const REMOVALS = new Set([
   'tv_id_cloned_device',
 ]);
 
-/** Nobody listens. */
-export class ConnectionRefused extends Error {
-  override readonly message = 'Network request failed';
-}
-
 /**
  * A server for the player on a developer's machine and in tests. It keeps the real conversation, in memory.
  *
  *     standIn.pair('123456')                    what the owner does at the dashboard; also `remove`, `sendPlaylist`
+ *     standIn.changePlaylist(tvId, id, 'remove')  one item; `sendPlaylist` takes a whole list
+ *     standIn.reports.of('media_playing')       what screens have told of themselves: count, latest
  *     standIn.send(tvId, { type, data })        any message, to every connection of the screen
  *     standIn.conditions.delayMs = 5000         lasting trouble: see Conditions; `recover()` ends all of it
  *     standIn.close(4429, 'too_many', tvId)     sudden trouble: also `drop`, `flood`, `expireAccessToken`;
@@ -36,13 +37,15 @@ export class StandIn implements ConversationHost {
   readonly conditions: Conditions = { ...HEALTHY };
   readonly screens: Screens;
   readonly notebook: Notebook;
-  readonly api: ScreenApi;
+  readonly reports: Reports;
+  private readonly api: ScreenApi;
   private readonly conversations = new Set<Conversation>();
 
   constructor(readonly now: () => number = () => Date.now()) {
     this.screens = new Screens(this.conditions, now);
     this.notebook = new Notebook(now);
-    this.api = new ScreenApi(this.screens, now);
+    this.reports = new Reports(now);
+    this.api = new ScreenApi(this.screens, this.reports, now);
   }
 
   /** Rejects with ConnectionRefused, or never settles, when the conditions say so. */
@@ -53,7 +56,8 @@ export class StandIn implements ConversationHost {
     if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
     if (throttleS !== null) return failure(429, 'Too many requests', { 'retry-after': String(throttleS) });
     if (failWith !== null) return failure(failWith);
-    return this.api.answer(request);
+    const isMedia = request.method === 'GET' && decodedPath(request)?.startsWith('/media/');
+    return isMedia ? answerMedia(request, this.conditions) : this.api.answer(request);
   }
 
   get refusesConnections(): boolean {
@@ -73,7 +77,9 @@ export class StandIn implements ConversationHost {
   }
 
   heard(conversation: Conversation, direction: Direction, message: Message): void {
-    this.notebook.add(conversation.screen?.tvId ?? null, direction, message);
+    const tvId = conversation.screen?.tvId ?? null;
+    this.notebook.add(tvId, direction, message);
+    if (direction === 'received') this.reports.hear(tvId, message);
   }
 
   ended(conversation: Conversation): void {
@@ -99,11 +105,22 @@ export class StandIn implements ConversationHost {
   }
 
   /** Changes what the screen plays, and tells it so. */
-  sendPlaylist(tvId: string, { isEmpty = false } = {}): boolean {
+  sendPlaylist(
+    tvId: string,
+    {
+      isEmpty = false,
+      medias = isEmpty ? [] : samplePlaylist(),
+    }: { isEmpty?: boolean; medias?: Playlist } = {},
+  ): boolean {
     const screen = this.screens.find(tvId);
-    if (screen) screen.hasPlaylist = !isEmpty;
-    const medias = isEmpty ? [] : samplePlaylist();
+    if (screen) screen.playlist = medias;
     return this.send(tvId, { type: 'medias_updated', data: { medias, syncId: `sync_${this.now()}` } });
+  }
+
+  /** False when the screen has no such item, or isn't connected. */
+  changePlaylist(tvId: string, id: string, change: PlaylistChange): boolean {
+    const medias = changed(this.screens.find(tvId)?.playlist ?? [], id, change, this.now());
+    return medias !== null && this.sendPlaylist(tvId, { medias });
   }
 
   /** False when the screen isn't connected: nothing is kept for later. */

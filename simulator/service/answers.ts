@@ -1,5 +1,10 @@
 import { STATUS_CODES } from 'node:http';
 
+/** Nobody listens, or no longer. */
+export class ConnectionRefused extends Error {
+  override readonly message = 'Network request failed';
+}
+
 /** An answer of the server, whose text a screen repeats in its errors. */
 export function json(
   status: number,

@@ -12,6 +12,23 @@ export type PairingRoad = (typeof PAIRING_ROADS)[number];
 /** `refuse`: as if nobody listened. `silent`: connections open, and nothing is ever said on them. */
 export const REACHABILITIES = ['normal', 'refuse', 'silent'] as const;
 
+/**
+ * What happens to a media file on its way. `short`: less comes than was announced. `portal`: the login page of a
+ * shop's WiFi, with status 200. `cut` and `stall` strike in the middle of the file, and spare whoever resumes.
+ */
+export const MEDIA_TROUBLES = [
+  'none',
+  'slow',
+  'cut',
+  'stall',
+  'short',
+  'portal',
+  'redirect',
+  '403',
+  '404',
+  '503',
+] as const;
+
 /** How the stand-in behaves until it is told otherwise, good or bad. */
 export interface Conditions {
   reachability: (typeof REACHABILITIES)[number];
@@ -21,6 +38,9 @@ export interface Conditions {
   failWith: number | null;
   /** Sends requests and new connections away for this long; null lets them in. */
   throttleS: number | null;
+  mediaTrouble: (typeof MEDIA_TROUBLES)[number];
+  /** The only file that has the trouble, as "horario.jpg"; null for all of them. */
+  troubledFile: string | null;
   pairingRoad: PairingRoad;
   /** Takes every access token for invalid, fresh ones too. */
   refusesAccessTokens: boolean;
@@ -37,6 +57,8 @@ export const HEALTHY: Readonly<Conditions> = {
   delayMs: 0,
   failWith: null,
   throttleS: null,
+  mediaTrouble: 'none',
+  troubledFile: null,
   pairingRoad: 'tv_code_authenticate',
   refusesAccessTokens: false,
   refusesRefreshTokens: false,

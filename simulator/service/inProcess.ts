@@ -1,4 +1,5 @@
 import type { MemoryDevice } from '../../src/platform/memory';
+import type { ServerAnswer } from '../../src/platform/memory/MemoryServer';
 import { SOCKET_STATE, type Socket } from '../../src/platform/transport';
 import type { Conversation } from './Conversation';
 import type { StandIn } from './StandIn';
@@ -9,17 +10,38 @@ import type { StandIn } from './StandIn';
  */
 export function connectInProcess(device: MemoryDevice, standIn: StandIn): void {
   device.server.answer(/^https:/, async ({ url, method, headers, body = null }) => {
-    const response = await standIn.handleHttp(new Request(url, { method, headers, body }));
+    const response = await follow(standIn, new Request(url, { method, headers, body }));
     return {
       status: response.status,
       statusText: response.statusText,
       headers: Object.fromEntries(response.headers),
-      body: new Uint8Array(await response.arrayBuffer()),
+      ...(await receive(response)),
     };
   });
   Object.assign(device, {
     openSocket: () => new InProcessSocket(standIn, device.server.isReachable && !standIn.refusesConnections),
   });
+}
+
+/** As a device does it, without telling the player. */
+async function follow(standIn: StandIn, request: Request): Promise<Response> {
+  const response = await standIn.handleHttp(request);
+  const location = response.headers.get('location');
+  if (!location) return response;
+  return follow(standIn, new Request(new URL(location, request.url), request));
+}
+
+/** The body, or what came of it before the connection broke. */
+async function receive(response: Response): Promise<Pick<ServerAnswer, 'body' | 'breakAfter'>> {
+  const chunks: Uint8Array[] = [];
+  const whole = () => new Uint8Array(Buffer.concat(chunks));
+  const reader = response.body?.getReader();
+  try {
+    for (let next = await reader?.read(); next?.value; next = await reader?.read()) chunks.push(next.value);
+    return { body: whole() };
+  } catch {
+    return { body: whole(), breakAfter: whole().length };
+  }
 }
 
 /** As on a real network, events come after the call that caused them has returned. */

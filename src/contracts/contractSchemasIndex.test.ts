@@ -1,15 +1,24 @@
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+
 import * as v from 'valibot';
 import { expect, it } from 'vitest';
 
-import * as apiContracts from './apiContracts';
 import * as index from './contractSchemasIndex';
 
 const schemas = Object.entries(index);
 
-it("holds the package's own schemas and nothing else", () => {
-  expect(schemas).toHaveLength(809);
-  expect(schemas.filter(([name]) => !name.endsWith('Schema'))).toEqual([]);
-  expect(index).toEqual(apiContracts);
+it('holds the schemas of every module and nothing else', async () => {
+  const folder = import.meta.dirname;
+  const modules = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
+    (file) => file === 'answers.ts' || file.includes(path.sep),
+  );
+  const names: string[] = [];
+  for (const module of modules.filter((file) => file.endsWith('.ts')))
+    names.push(...Object.keys((await import(path.join(folder, module))) as object));
+  expect(schemas.map(([name]) => name).sort()).toEqual(
+    names.filter((name) => name.endsWith('Schema')).sort(),
+  );
 });
 
 // The fields of a schema are built at its first use, so that a faulty one would stay unnoticed until then.

@@ -55,7 +55,7 @@ test.each<{ what: string; schema: v.GenericSchema; accepts: unknown[]; refuses: 
   {
     what: 'e-mail address',
     schema: email(),
-    accepts: ['ana@loja.com.br'],
+    accepts: ['ana@loja.com.br', "o'brien@example.com"],
     refuses: ['ana', 'ana@', 'ana@loja'],
   },
   {

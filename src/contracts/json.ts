@@ -191,7 +191,7 @@ const ANY_INTEGER = v.custom<number>(
 );
 const BOOLEAN = v.boolean();
 const ANYTHING = v.exactOptional(v.unknown());
-const EMAIL = v.pipe(ANY_TEXT, v.email());
+const EMAIL = v.pipe(ANY_TEXT, v.rfcEmail(), v.regex(/@.+\./));
 const BASE64 = v.pipe(ANY_TEXT, v.base64());
 const DATE_TIME = v.pipe(
   ANY_TEXT,

@@ -5,7 +5,7 @@ import { computeBackoffDelay } from './computeBackoffDelay';
 import { HeldManager } from './HeldManager';
 import { inTime } from './inTime';
 import { Listeners } from './Listeners';
-import { safeJsonParse } from './safeJsonParse';
+import { safeJsonParse } from '../services/logging/safeJsonParse';
 import { SingleFlight } from './SingleFlight';
 
 afterEach(() => {

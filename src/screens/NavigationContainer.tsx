@@ -6,6 +6,7 @@ import { MediaErrorBoundary } from '../components/boundaries/MediaErrorBoundary'
 import { PairingErrorBoundary } from '../components/boundaries/PairingErrorBoundary';
 import { PlayerRecoveryBoundary } from '../components/boundaries/PlayerRecoveryBoundary';
 import { ConnectionStatusBar } from '../components/ConnectionStatusBar';
+import { UpdateOverlays } from '../components/updates/UpdateOverlays';
 import { COLORS } from '../constants/colorPalettes';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { setPlaylistVisible } from '../services/proofOfPlay/visualMediaTracker';
@@ -40,6 +41,7 @@ export function NavigationContainer({ appState }: { appState: AppCoreState }) {
           networkType={appState.networkStatus.type}
         />
       ) : null}
+      <UpdateOverlays />
     </View>
   );
 }

@@ -1,4 +1,183 @@
-/** The log, on its way to the server. This player uploads none yet: the log stays on the device. */
-export const continuousLogBatcher = {
-  async start(): Promise<void> {},
-};
+import { computeBackoffDelay } from '../lib/computeBackoffDelay';
+import { errorText } from '../lib/errorText';
+import { asRecord } from '../lib/records';
+import { device, type KeyValueStore } from '../platform';
+import { LogBufferService, type LogEntry } from './logBuffer';
+import { getLogger } from './logging/getLogger';
+import { logPriority, PRIORITY_WARN } from './logging/logPolicy';
+import { PersistentQueueCore } from './queue/PersistentQueueCore';
+import { LogEndpoint } from './telemetry/logs/LogEndpoint';
+import { LogUploadItemSchema, type LogUploadItem } from './telemetry/logs/LogUploadItem';
+import { BatchSender } from './telemetry/uploads/BatchSender';
+import { isRefusedByServer } from './telemetry/uploads/isRefusedByServer';
+
+const LOGGER_NAME = 'log-upload';
+const OWN_TAG = LOGGER_NAME.toUpperCase();
+
+const BATCH = { maxItems: 50, maxMillis: 15_000 };
+const MAX_RETRIES = 5;
+const MAX_BUFFER = 10_000;
+/** Room for a full queue of usual lines. */
+const MAX_TOTAL_BYTES = 5_000_000;
+const PERSIST_DEBOUNCE_MS = 2000;
+const PERSIST_BACKLOG_MS = 60_000;
+const WEEK_MS = 604_800_000;
+
+/** The log of an outage leaves at a pace that the server accepts and the playback doesn't feel. */
+const BACKLOG_PAUSE_MS = 1000;
+const RETRY = { baseMs: 500, maxMs: 30_000, jitterMs: 250 };
+
+/** "later": nothing is wrong with the batch. "refused": our server itself won't have it. */
+type Outcome = 'taken' | 'later' | 'failed' | 'refused';
+
+const log = getLogger(LOGGER_NAME);
+
+/** Brings every line of the log to the server, so that a screen's history is there when somebody asks for it. */
+export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
+  private unsubscribe: (() => void) | null = null;
+  /** How many lost lines the server knows of. */
+  private declaredDropped = 0;
+  /**
+   * Halved by a failure and doubled by a success: so a slow network can cope, and the one line that the server won't
+   * have is found.
+   */
+  private batchLimit = BATCH.maxItems;
+
+  constructor(
+    private readonly buffer: Pick<LogBufferService, 'subscribe'> = LogBufferService.getInstance(),
+    private readonly endpoint: Pick<LogEndpoint, 'upload'> = new LogEndpoint(),
+    storage: KeyValueStore = device.storage,
+  ) {
+    super(
+      new PersistentQueueCore<LogUploadItem>(
+        {
+          storageKey: '@quenvaris:tv_logs_upload_queue',
+          itemSchema: LogUploadItemSchema,
+          maxSize: MAX_BUFFER,
+          maxTotalBytes: MAX_TOTAL_BYTES,
+          ttlMs: WEEK_MS,
+          priorityOf: (item) => logPriority(item.log),
+          persistDebounceMs: PERSIST_DEBOUNCE_MS,
+          persistImmediateAbove: PRIORITY_WARN,
+          persistBacklogMs: PERSIST_BACKLOG_MS,
+          loggerName: LOGGER_NAME,
+        },
+        storage,
+      ),
+      BATCH,
+    );
+  }
+
+  /** Lines that never reached the server, and never will. */
+  get droppedCount(): number {
+    return this.queue.totalDropped;
+  }
+
+  /** To be called at every connection. */
+  async start(): Promise<void> {
+    await this.queue.initialize();
+    this.unsubscribe ??= this.buffer.subscribe((entry) => this.enqueue(entry));
+    const { size, totalDropped } = this.queue;
+    if (size > 0) {
+      log.info('Logs persistidos recuperados', { size });
+      this.scheduleTimer();
+    } else if (totalDropped > 0) {
+      log.warn('Lacuna de logs pendente de declaracao', { totalDropped });
+      void this.declarePendingGap();
+    }
+  }
+
+  enqueue(entry: LogEntry): void {
+    // A line about the upload would be uploaded, which gives another line, and so on for ever.
+    if (!entry.id || entry.tag === OWN_TAG) return;
+    void this.hold(entry);
+  }
+
+  /** Tells the server of lost lines when there are no others to send with the count. */
+  async declarePendingGap(): Promise<boolean> {
+    const { totalDropped } = this.queue;
+    if (totalDropped <= this.declaredDropped) return false;
+    try {
+      if ((await this.endpoint.upload([], totalDropped)) === undefined) return false;
+    } catch {
+      // The next connection or batch tells it.
+      return false;
+    }
+    this.declaredDropped = totalDropped;
+    log.info('Lacuna de logs declarada ao servidor', { totalDropped });
+    return true;
+  }
+
+  /** The pauses grow until an attempt succeeds. */
+  backoffReschedule(): void {
+    this.failures += 1;
+    this.pause(computeBackoffDelay({ attempt: this.failures, ...RETRY }));
+  }
+
+  override destroy(): void {
+    this.unsubscribe?.();
+    this.unsubscribe = null;
+    this.declaredDropped = 0;
+    void this.queue.flushPersist();
+    super.destroy();
+  }
+
+  override async clear(): Promise<void> {
+    this.declaredDropped = 0;
+    await super.clear();
+  }
+
+  protected async sendBatch(): Promise<void> {
+    const batch = this.queue.takeFront(this.batchLimit);
+    const outcome = await this.send(batch);
+    if (outcome === 'taken') {
+      await this.remove(batch);
+      this.failures = 0;
+      this.batchLimit = Math.min(BATCH.maxItems, 2 * this.batchLimit);
+      if (this.queue.size > 0) this.pause(BACKLOG_PAUSE_MS);
+      return;
+    }
+    if (outcome !== 'later') this.batchLimit = Math.ceil(batch.length / 2);
+    if (outcome === 'refused' && batch.length === 1 && this.failures >= MAX_RETRIES) {
+      // One line that the server won't have must not keep back the others for ever.
+      await this.remove(batch);
+      await this.queue.countExternalDrop(1);
+    }
+    this.backoffReschedule();
+  }
+
+  private async hold(entry: LogEntry): Promise<void> {
+    const createdAt = new Date().toISOString();
+    await this.queue.add({ id: PersistentQueueCore.generateId(), createdAt, log: entry });
+    await this.sendSoon();
+  }
+
+  private async send(batch: readonly LogUploadItem[]): Promise<Outcome> {
+    const { totalDropped } = this.queue;
+    const lines = batch.map((item) => item.log);
+    try {
+      const reply = await this.endpoint.upload(lines, totalDropped);
+      if (reply === undefined) return 'later';
+      const { success } = asRecord(reply);
+      if (success === false) {
+        log.warn('Lote de logs recusado pelo servidor (rate limit)', { kept: batch.length });
+        return 'later';
+      }
+      if (success !== true) throw new Error(`Resposta inesperada do servidor: ${JSON.stringify(reply)}`);
+      this.declaredDropped = totalDropped;
+      return 'taken';
+    } catch (error) {
+      const attempt = this.failures + 1;
+      log.warn('Falha ao enviar logs — aplicando backoff', { error: errorText(error), attempt });
+      return isRefusedByServer(error) ? 'refused' : 'failed';
+    }
+  }
+
+  /** By id: the queue may have changed while they were on their way. */
+  private async remove(batch: readonly LogUploadItem[]): Promise<void> {
+    const ids = new Set(batch.map(({ id }) => id));
+    await this.queue.removeWhere(({ id }) => ids.has(id));
+  }
+}
+
+export const continuousLogBatcher = new ContinuousLogBatcher();

@@ -5,7 +5,7 @@
 import { errorText } from '../lib/errorText';
 import { guarded, guardedSync } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
-import { safeJsonParse } from '../lib/safeJsonParse';
+import { safeJsonParse } from './logging/safeJsonParse';
 import { device, type KeyValueStore } from '../platform';
 import { getLogger } from './logging/getLogger';
 import {

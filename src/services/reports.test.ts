@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { current } from '../platform/current';
+import { getLogger } from './logging/getLogger';
 import { metricsBatcher } from './metricsBatcher';
 import { batchQueueService } from './queue/batchQueueService';
 import { downloadEventQueueService } from './queue/downloadEventQueueService';
@@ -26,13 +27,21 @@ afterEach(() => {
 });
 
 test('reports that are stopped rest, and go on with the next start', async () => {
+  await startReports();
+  await vi.advanceTimersByTimeAsync(0);
+  const running = vi.getTimerCount();
   await stopReports();
   expect(vi.getTimerCount()).toBe(0);
   await startReports();
-  expect(vi.getTimerCount()).toBe(4);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(vi.getTimerCount()).toBeGreaterThanOrEqual(running);
 });
 
 test('nothing of a former owner comes back after the reports were cleared', async () => {
+  await startReports();
+  getLogger('radio').warn(MINE);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(stored()).toContain('"tag":"RADIO"');
   expect(stored()).toContain(MINE);
   await clearReports();
   await startReports();

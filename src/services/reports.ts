@@ -52,8 +52,18 @@ const REPORTERS: readonly Reporter[] = [
   uploader('metricsBatcher', metricsBatcher),
   uploader('healthEventBatcher', healthEventBatcher),
   uploader('systemEventBatcher', systemEventBatcher),
-  { name: 'deviceTelemetryService', start: () => deviceTelemetryService.start() },
-  { name: 'continuousLogBatcher', start: () => continuousLogBatcher.start() },
+  {
+    name: 'deviceTelemetryService',
+    start: () => deviceTelemetryService.start(),
+    stop: () => deviceTelemetryService.stop(),
+    clear: () => deviceTelemetryService.clear(),
+  },
+  {
+    name: 'continuousLogBatcher',
+    start: () => continuousLogBatcher.start(),
+    stop: () => continuousLogBatcher.destroy(),
+    clear: () => continuousLogBatcher.clear(),
+  },
 ];
 
 /** To be called at every connection. Never rejects. */

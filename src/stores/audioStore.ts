@@ -4,7 +4,7 @@ import { subscribeWithSelector } from 'zustand/middleware';
 
 import { errorText } from '../lib/errorText';
 import { asRecord } from '../lib/records';
-import { safeJsonParse } from '../lib/safeJsonParse';
+import { safeJsonParse } from '../services/logging/safeJsonParse';
 import { typedGlobalThis } from '../lib/typedGlobal';
 import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';

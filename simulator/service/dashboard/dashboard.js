@@ -9,6 +9,9 @@ const ACTIVITIES = {
   ERROR: 'com erro',
 };
 
+/** From the server to the television, and back. */
+const SIGNS = { sent: '→', received: '←' };
+
 const byId = (id) => document.getElementById(id);
 const forms = document.forms;
 
@@ -40,7 +43,7 @@ async function refresh() {
   showScreens(state.screens);
   showConditions(state.conditions);
   showNotes(state.notes, state.screens);
-  byId('reports').textContent = state.reports > 0 ? `Relatórios recebidos: ${state.reports}` : '';
+  showReports(state.reports);
 }
 
 let shownScreens = '';
@@ -54,6 +57,27 @@ function showScreens(screens) {
   const chosen = tvId.value;
   tvId.replaceChildren(...screens.map((screen) => make('option', screen.name, { value: screen.tvId })));
   if (screens.some((screen) => screen.tvId === chosen)) tvId.value = chosen;
+  showPlaylists(screens.filter((screen) => screen.isPaired));
+}
+
+function showPlaylists(screens) {
+  const { media } = forms.change.elements;
+  const chosen = media.value;
+  media.replaceChildren(
+    ...screens.map(({ tvId, name, playlist }) => {
+      const group = make('optgroup', '', { label: name });
+      group.append(
+        ...playlist.map(({ id, title, scheduleStart }) => {
+          const start = scheduleStart && new Date(scheduleStart).toLocaleTimeString('pt-BR');
+          return make('option', start ? `${title} (a partir das ${start})` : title, {
+            value: JSON.stringify({ tvId, id }),
+          });
+        }),
+      );
+      return group;
+    }),
+  );
+  if ([...media.options].some(({ value }) => value === chosen)) media.value = chosen;
 }
 
 function drawScreen({ tvId, name, isPaired, isConnected, activity }) {
@@ -84,33 +108,52 @@ function showConditions(conditions) {
   }
 }
 
-const drawnNotes = new Map();
-function showNotes(notes, screens) {
-  const list = byId('notes');
-  const current = new Set(notes.map((note) => note.id));
-  for (const [id, item] of drawnNotes) {
-    if (current.has(id)) continue;
-    item.remove();
-    drawnNotes.delete(id);
-  }
-  for (const note of notes) {
-    const item = drawnNotes.get(note.id) ?? make('li');
-    if (!drawnNotes.has(note.id)) {
-      item.innerHTML = '<details><summary></summary><pre></pre></details>';
-      drawnNotes.set(note.id, item);
-      list.prepend(item);
+/** Draws entries as lines that unfold. What has not changed stays as it is, under the pointer of who reads it. */
+function makeLines(list) {
+  const drawn = new Map();
+  return (entries) => {
+    const current = new Set(entries.map(({ id }) => id));
+    for (const [id, item] of drawn) {
+      if (current.has(id)) continue;
+      item.remove();
+      drawn.delete(id);
     }
-    const screen = screens.find(({ tvId }) => tvId === note.tvId);
-    item.querySelector('summary').replaceChildren(
-      make('time', new Date(note.at).toLocaleTimeString('pt-BR')),
-      make('span', note.direction === 'sent' ? '→' : '←', {
-        title: note.direction === 'sent' ? 'do servidor' : 'da TV',
-      }),
-      make('span', note.type, { title: screen?.name ?? '' }),
-      make('span', note.count > 1 ? `× ${note.count}` : '', { className: 'count' }),
-    );
-    item.querySelector('pre').textContent = note.text;
-  }
+    entries.forEach(({ id, at, sign = '', title, hint = '', count, text }, index) => {
+      const item = drawn.get(id) ?? make('li');
+      if (!drawn.has(id)) item.innerHTML = '<details><summary></summary><pre></pre></details>';
+      drawn.set(id, item);
+      if (list.children[index] !== item) list.insertBefore(item, list.children[index] ?? null);
+      item
+        .querySelector('summary')
+        .replaceChildren(
+          make('time', new Date(at).toLocaleTimeString('pt-BR')),
+          make('span', sign),
+          make('span', title, { title: hint }),
+          make('span', count > 1 ? `× ${count}` : '', { className: 'count' }),
+        );
+      const body = item.querySelector('pre');
+      if (body.textContent !== text) body.textContent = text;
+    });
+  };
+}
+
+const drawNotes = makeLines(byId('notes'));
+function showNotes(notes, screens) {
+  const nameOf = (tvId) => screens.find((screen) => screen.tvId === tvId)?.name ?? '';
+  drawNotes(
+    notes.map((note) => ({
+      ...note,
+      title: note.type,
+      sign: SIGNS[note.direction],
+      hint: nameOf(note.tvId),
+    })),
+  );
+}
+
+const drawReports = makeLines(byId('reports'));
+function showReports(reports) {
+  byId('no-reports').hidden = reports.length > 0;
+  drawReports(reports.map((report) => ({ ...report, id: report.kind, title: report.kind })));
 }
 
 function onSubmit(form, handle) {
@@ -134,6 +177,8 @@ onSubmit(forms.send, ({ tvId, message }) => {
   }
   return order('send', { tvId, message: parsed });
 });
+
+onSubmit(forms.change, ({ media, change }) => order('change', { ...JSON.parse(media), change }));
 
 onSubmit(forms.close, ({ close }) => {
   const [code, reason = ''] = close.split(' ');

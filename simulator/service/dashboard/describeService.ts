@@ -1,4 +1,8 @@
+import type { Note } from '../Notebook';
 import type { StandIn } from '../StandIn';
+
+/** A playlist made for a benchmark is no reading matter. */
+const SHOWN_ITEMS = 50;
 
 /** Everything that the dashboard page shows, as JSON. */
 export function describeService(standIn: StandIn) {
@@ -16,15 +20,30 @@ export function describeService(standIn: StandIn) {
         isPaired: screen.pairing !== null,
         isConnected: connections.length > 0,
         activity: lastActivity(standIn, screen.tvId),
+        playlist: screen.playlist.slice(0, SHOWN_ITEMS).map(({ id, title, scheduleStart }) => ({
+          id,
+          title,
+          scheduleStart,
+        })),
       };
     }),
-    notes: notes.map(({ message, ...note }) => ({
+    notes: newestFirst(notes).map(({ message, ...note }) => ({
       ...note,
       type: message.type,
       text: JSON.stringify(message, shorten, 2),
     })),
-    reports: standIn.api.reports.length,
+    reports: standIn.reports.all().map(({ kind, count, latest }) => ({
+      kind,
+      count,
+      at: latest[0]?.at,
+      text: latest.map(({ body }) => JSON.stringify(body, shorten, 2)).join('\n\n'),
+    })),
   };
+}
+
+/** The notebook keeps the lines that it only counts on where they began. */
+function newestFirst(notes: readonly Note[]): Note[] {
+  return [...notes].reverse().sort((a, b) => b.at - a.at);
 }
 
 /** What the screen last said that it was doing, as "PLAYING". */

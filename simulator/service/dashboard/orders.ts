@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 
-import { PAIRING_ROADS, REACHABILITIES } from '../conditions';
+import { MEDIA_TROUBLES, PAIRING_ROADS, REACHABILITIES } from '../conditions';
+import { PLAYLIST_CHANGES } from '../media/playlists';
 import type { StandIn } from '../StandIn';
 
 const Seconds = v.pipe(v.number(), v.integer(), v.minValue(1));
@@ -9,6 +10,8 @@ const ConditionsSchema = v.strictObject({
   delayMs: v.pipe(v.number(), v.minValue(0)),
   failWith: v.nullable(v.pipe(v.number(), v.integer(), v.minValue(400), v.maxValue(599))),
   throttleS: v.nullable(Seconds),
+  mediaTrouble: v.picklist(MEDIA_TROUBLES),
+  troubledFile: v.nullable(v.string()),
   pairingRoad: v.picklist(PAIRING_ROADS),
   refusesAccessTokens: v.boolean(),
   refusesRefreshTokens: v.boolean(),
@@ -22,6 +25,7 @@ export const OrderSchema = v.variant('order', [
   v.object({ order: v.literal('pair'), code: v.string(), name: v.string() }),
   v.object({ order: v.literal('remove'), tvId }),
   v.object({ order: v.literal('playlist'), tvId, isEmpty: v.boolean() }),
+  v.object({ order: v.literal('change'), tvId, id: v.string(), change: v.picklist(PLAYLIST_CHANGES) }),
   v.object({ order: v.literal('send'), tvId, message: v.looseObject({ type: v.string() }) }),
   v.object({
     order: v.literal('close'),
@@ -47,6 +51,8 @@ export function carryOut(standIn: StandIn, order: Order): boolean {
       return standIn.remove(order.tvId);
     case 'playlist':
       return standIn.sendPlaylist(order.tvId, order);
+    case 'change':
+      return standIn.changePlaylist(order.tvId, order.id, order.change);
     case 'send':
       return standIn.send(order.tvId, order.message);
     case 'close':

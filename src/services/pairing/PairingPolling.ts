@@ -1,6 +1,6 @@
 import { errorText } from '../../lib/errorText';
 import { asRecord, asText, type JsonObject } from '../../lib/records';
-import { safeJsonParse } from '../../lib/safeJsonParse';
+import { safeJsonParse } from '../logging/safeJsonParse';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { readPairingResult } from '../auth/authTokenResponse';

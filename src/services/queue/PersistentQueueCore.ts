@@ -5,7 +5,7 @@ import { SingleFlight } from '../../lib/SingleFlight';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger, type TaggedLogger } from '../logging/getLogger';
-import { QueueItems } from './QueueItems';
+import { PIECE_LENGTH, QueueItems } from './QueueItems';
 import { QueuePieces } from './QueuePieces';
 import { formatStoredQueue, isWithinAge, parseStoredQueue, type QueueItem } from './storedQueue';
 import { DEFAULT_MAX_ITEM_BYTES, jsonText, truncateToFit } from './truncateToFit';
@@ -33,6 +33,8 @@ export interface PersistentQueueOptions<T extends QueueItem> {
   persistDebounceMs?: number;
   /** Items of this priority or more are written at once all the same. */
   persistImmediateAbove?: number;
+  /** The delay for every item once the queue has outgrown one small text: a long outage would wear out the flash. */
+  persistBacklogMs?: number;
 }
 
 /** What an add does about an item of the same key: queue both, refuse the new one, or replace the old one. */
@@ -220,12 +222,15 @@ export class PersistentQueueCore<T extends QueueItem> {
 
   /** A write that is already due is never put off, so a burst of adds is on disk soon after its first. */
   private schedulePersist(priority: number | undefined): void {
-    const { persistDebounceMs = 0, persistImmediateAbove = -Infinity } = this.options;
-    if (persistDebounceMs <= 0 || priority === undefined || priority >= persistImmediateAbove) {
-      void this.persist();
-    } else {
-      this.debouncedWrite ??= setTimeout(() => void this.persist(), persistDebounceMs);
-    }
+    const delay = this.persistDelay(priority);
+    if (delay <= 0) void this.persist();
+    else this.debouncedWrite ??= setTimeout(() => void this.persist(), delay);
+  }
+
+  private persistDelay(priority = Infinity): number {
+    const { persistDebounceMs = 0, persistImmediateAbove = -Infinity, persistBacklogMs } = this.options;
+    if (persistBacklogMs !== undefined && this.queue.textLength > PIECE_LENGTH) return persistBacklogMs;
+    return priority >= persistImmediateAbove ? 0 : persistDebounceMs;
   }
 
   private cancelDebouncedWrite(): void {

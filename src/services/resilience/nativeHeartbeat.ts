@@ -2,8 +2,9 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { safeJsonParse } from '../../lib/safeJsonParse';
-import { device } from '../../platform';
+import { inTime } from '../../lib/inTime';
+import { safeJsonParse } from '../logging/safeJsonParse';
+import { device, type AppHeartbeat } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('native-watchdog');
@@ -17,6 +18,10 @@ const beaconSchema = v.object({
 
 /** One start of the device's, noted before the logic ran. */
 export type BootBeacon = v.InferOutput<typeof beaconSchema>;
+
+export type NativeMemoryInfo = NonNullable<Awaited<ReturnType<NonNullable<AppHeartbeat['getMemoryInfo']>>>>;
+
+const MEMORY_LIMIT_MS = 5000;
 
 const heartbeat = () => device.nativeServices.find('AppHeartbeat');
 
@@ -46,4 +51,13 @@ export async function clearBootBeacons(): Promise<boolean> {
     heartbeat()?.clearBootBeacons?.(),
   );
   return isCleared === true;
+}
+
+/** Null on a package that can't tell, and when it takes too long. */
+export async function getNativeMemoryInfo(): Promise<NativeMemoryInfo | null> {
+  const answer = await guarded(log.warn, 'Falha ao ler memória do nativo', () => {
+    const reading = heartbeat()?.getMemoryInfo?.();
+    return reading && inTime(reading, MEMORY_LIMIT_MS, null);
+  });
+  return answer ?? null;
 }

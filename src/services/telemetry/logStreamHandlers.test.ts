@@ -19,9 +19,9 @@ function setUp() {
   const handlers = createLogStreamHandlers(() => socket, buffer);
   const log = (message: string) =>
     buffer.addLog({ timestamp: new Date().toISOString(), level: 'info', tag: 'TEST', message, data: {} });
-  const start = (data: object) => handlers.handleLogStreamStart({ type: 'log_stream_start', data });
-  const stop = (data: object) => handlers.handleLogStreamStop({ type: 'log_stream_stop', data });
-  const fail = (data: object) => handlers.handleLogStreamError({ type: 'log_stream_error', data });
+  const start = (data: object) => handlers.log_stream_start({ type: 'log_stream_start', data });
+  const stop = (data: object) => handlers.log_stream_stop({ type: 'log_stream_stop', data });
+  const fail = (data: object) => handlers.log_stream_error({ type: 'log_stream_error', data });
   const takeSent = () => sent.splice(0).map(({ type, data }) => [type, data]);
   return { buffer, connection, log, start, stop, fail, takeSent };
 }

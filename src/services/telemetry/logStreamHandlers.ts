@@ -28,7 +28,7 @@ export function createLogStreamHandlers(
   buffer: LogBufferService = LogBufferService.getInstance(),
 ) {
   return {
-    handleLogStreamStart({ data: payload }: IncomingMessage): void {
+    [EVENT.LOG_STREAM_START]({ data: payload }: IncomingMessage): void {
       const data = asRecord(payload);
       const sessionId = asText(data['sessionId']);
       const adminConnectionId = asText(data['adminConnectionId']);
@@ -81,7 +81,7 @@ export function createLogStreamHandlers(
       }
     },
 
-    handleLogStreamStop({ data: payload }: IncomingMessage): void {
+    [EVENT.LOG_STREAM_STOP]({ data: payload }: IncomingMessage): void {
       const data = asRecord(payload);
       const sessionId = asText(data['sessionId']);
       const requestedAdminConnectionId = asText(data['adminConnectionId']);
@@ -124,7 +124,7 @@ export function createLogStreamHandlers(
     },
 
     /** The server's own side of the session has failed. */
-    handleLogStreamError({ data: payload }: IncomingMessage): void {
+    [EVENT.LOG_STREAM_ERROR]({ data: payload }: IncomingMessage): void {
       const { error, action, sessionId, message } = asRecord(payload);
       log.warn('log_stream_error.received', { hasPayload: isRecord(payload), error, action, sessionId });
       if (!isRecord(payload)) {

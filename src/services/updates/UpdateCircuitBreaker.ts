@@ -2,7 +2,7 @@ import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
 import { isWithin } from '../../lib/isWithin';
-import { safeJsonParse } from '../../lib/safeJsonParse';
+import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { safeJsonParse } from '../../lib/safeJsonParse';
+import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 

@@ -1,6 +1,6 @@
-import { createMediaSyncActions } from './actions/mediaSyncActions';
-import type { MessageDispatcher } from './actions/messages/messageHandlers';
-import { createPriceTableActions } from './actions/priceTableActions';
+import { createMediaSyncActions } from './playlist/mediaSyncActions';
+import type { MessageDispatcher } from './messages/messageHandlers';
+import { createPriceTableActions } from './priceTableActions';
 import { createConnectionActions } from './connection/connectionActions';
 import { createLockActions } from './lockActions';
 import { createPairingActions } from './pairing/pairingActions';

@@ -1,5 +1,5 @@
 import { asRecord, asText } from '../../../lib/records';
-import { safeJsonParse } from '../../../lib/safeJsonParse';
+import { safeJsonParse } from '../../logging/safeJsonParse';
 import { unwrapWithIntegrity } from '../integrityWrapper';
 
 /**

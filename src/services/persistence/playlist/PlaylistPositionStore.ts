@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 
-import { safeJsonParse } from '../../../lib/safeJsonParse';
+import { safeJsonParse } from '../../logging/safeJsonParse';
 import type { KeyValueStore } from '../../../platform';
 
 const KEY = '@quenvaris:playlist_position';

@@ -3,12 +3,12 @@ import * as v from 'valibot';
 import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
 import { asRecord, isRecord } from '../../../lib/records';
-import { SingleFlight } from '../../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../../platform';
 import { httpService, type HttpService } from '../../http/httpService';
 import { getLogger, type TaggedLogger } from '../../logging/getLogger';
 import { PersistentQueueCore } from '../../queue/PersistentQueueCore';
 import { screen, type Screen } from '../../screen';
+import { BatchSender } from './BatchSender';
 import { isRefusedByServer } from './isRefusedByServer';
 import type { UploaderTraits } from './uploaderTraits';
 
@@ -30,17 +30,11 @@ const RETRY_MAX_MS = 30_000;
 const SHARE_TO_DROP = 0.1;
 
 /**
- * Carries small events to the server in batches, one at a time: when enough of them wait, or after a while. What the
- * server hasn't confirmed stays queued, over restarts and days without a network.
+ * Carries small events to the server in batches. What the server hasn't confirmed stays queued, over restarts and days
+ * without a network.
  */
-export class BatchUploader<Event extends object> {
-  private readonly queue: PersistentQueueCore<Queued<Event>>;
+export class BatchUploader<Event extends object> extends BatchSender<Queued<Event>> {
   private readonly log: TaggedLogger;
-  /** For the next regular attempt, or for the next quick one after a failure. */
-  private timer: ReturnType<typeof setTimeout> | null = null;
-  private failures = 0;
-  private readonly sending = new SingleFlight<void>();
-
   private readonly owner: Pick<Screen, 'token'>;
   private readonly http: Pick<HttpService, 'postJson'>;
 
@@ -48,21 +42,24 @@ export class BatchUploader<Event extends object> {
     private readonly traits: UploaderTraits<Event>,
     ...[storage = device.storage, owner = screen, http = httpService]: UploaderSurroundings
   ) {
+    const { loggerName, storageKey, eventSchema, maxBuffer, maxTotalBytes, ttlMs } = traits;
+    super(
+      new PersistentQueueCore<Queued<Event>>(
+        {
+          storageKey,
+          itemSchema: v.object({ id: v.string(), createdAt: v.string(), event: eventSchema }),
+          maxSize: maxBuffer,
+          ...(maxTotalBytes !== undefined && { maxTotalBytes }),
+          ttlMs,
+          loggerName,
+        },
+        storage,
+      ),
+      traits,
+    );
+    this.log = getLogger(loggerName);
     this.owner = owner;
     this.http = http;
-    const { loggerName, storageKey, eventSchema, maxBuffer, maxTotalBytes, ttlMs } = traits;
-    this.log = getLogger(loggerName);
-    this.queue = new PersistentQueueCore<Queued<Event>>(
-      {
-        storageKey,
-        itemSchema: v.object({ id: v.string(), createdAt: v.string(), event: eventSchema }),
-        maxSize: maxBuffer,
-        ...(maxTotalBytes !== undefined && { maxTotalBytes }),
-        ttlMs,
-        loggerName,
-      },
-      storage,
-    );
   }
 
   /** Called at every connection: what waited goes out soon after it. */
@@ -80,78 +77,29 @@ export class BatchUploader<Event extends object> {
     void this.hold(complete(event));
   }
 
-  /** A timer that runs already is neither replaced nor put off. */
-  scheduleTimer(): void {
-    if (!this.timer) this.flushAfter(this.traits.maxMillis);
-  }
-
-  /** One attempt, whoever asks for it while it runs. */
-  flush(): Promise<void> {
-    return this.sending.run(() => this.sendBatch());
-  }
-
-  async forceFlush(): Promise<void> {
-    this.cancelTimer();
-    await this.flush();
-  }
-
   /** Some quick attempts, then one after the regular time, and so on for as long as it takes. */
   async backoffReschedule(isRefusal: boolean): Promise<void> {
-    const { maxRetries, jitterMs, dropsRefused } = this.traits;
+    const { maxRetries, maxMillis, jitterMs, dropsRefused } = this.traits;
     if (this.failures < maxRetries) {
       this.failures += 1;
-      this.flushAfter(
+      this.pause(
         computeBackoffDelay({ attempt: this.failures, baseMs: RETRY_BASE_MS, maxMs: RETRY_MAX_MS, jitterMs }),
       );
       return;
     }
     this.failures = 0;
     if (isRefusal && dropsRefused) await this.dropOldest();
-    this.scheduleTimer();
-  }
-
-  /** Rests until the next event or connection; what is queued stays stored. */
-  destroy(): void {
-    this.rest();
-    this.queue.resetInMemory();
-  }
-
-  /** Forgets everything, for the next owner of the screen. */
-  async clear(): Promise<void> {
-    this.rest();
-    await this.queue.clear();
-  }
-
-  private rest(): void {
-    this.cancelTimer();
-    this.failures = 0;
-  }
-
-  private cancelTimer(): void {
-    if (this.timer) clearTimeout(this.timer);
-    this.timer = null;
+    this.pause(maxMillis);
   }
 
   private async hold(event: Event): Promise<void> {
     const item = { id: PersistentQueueCore.generateId(), createdAt: new Date().toISOString(), event };
     await this.queue.add(item);
     this.log.debug('event queued', { size: this.queue.size });
-    // After a failure a full batch waits like any other, or each new event would ask a dead server again.
-    if (this.queue.size >= this.traits.maxItems && this.failures === 0) await this.flush();
-    else this.scheduleTimer();
+    await this.sendSoon();
   }
 
-  private flushAfter(ms: number): void {
-    this.cancelTimer();
-    this.timer = setTimeout(() => {
-      this.timer = null;
-      void this.flush();
-    }, ms);
-  }
-
-  private async sendBatch(): Promise<void> {
-    await this.queue.initialize();
-    if (this.queue.size === 0) return;
+  protected async sendBatch(): Promise<void> {
     const { token } = this.owner;
     if (!token) {
       const { noToken } = this.traits.texts;
@@ -164,7 +112,7 @@ export class BatchUploader<Event extends object> {
       return this.backoffReschedule(failure.isRefusal);
     }
     this.failures = 0;
-    if (this.queue.size > 0) setTimeout(() => void this.flush(), 0);
+    if (this.queue.size > 0) this.pause(0);
   }
 
   /** Removes by id what was confirmed: the queue may have changed meanwhile. */

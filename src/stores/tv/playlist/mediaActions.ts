@@ -1,5 +1,5 @@
 import { getLogger } from '../../../services/logging/getLogger';
-import { clampMediaIndex, nextRefreshNonce } from '../mediaLists';
+import { clampMediaIndex, nextRefreshNonce } from './mediaLists';
 import type { MediaActions, TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');

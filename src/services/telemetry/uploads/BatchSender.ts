@@ -1,0 +1,83 @@
+import { SingleFlight } from '../../../lib/SingleFlight';
+import type { PersistentQueueCore, QueueItem } from '../../queue/PersistentQueueCore';
+
+/**
+ * When the batches of a stored queue go out: as soon as one is full, or else after a while, and one at a time. A pause
+ * after an attempt is never cut short, however many items come meanwhile; so a dead server is not asked again by each
+ * of them. How a batch is sent, and how long the pauses are, is for the heirs to say.
+ */
+export abstract class BatchSender<Item extends QueueItem> {
+  /** Attempts since the last success. */
+  protected failures = 0;
+  private timer: ReturnType<typeof setTimeout> | null = null;
+  private isPausing = false;
+  private readonly sending = new SingleFlight<void>();
+
+  constructor(
+    protected readonly queue: PersistentQueueCore<Item>,
+    private readonly batch: { maxItems: number; maxMillis: number },
+  ) {}
+
+  /** A timer that runs already is neither replaced nor put off. */
+  scheduleTimer(): void {
+    if (!this.timer) this.flushAfter(this.batch.maxMillis);
+  }
+
+  /** One attempt, whoever asks for it while it runs. */
+  flush(): Promise<void> {
+    return this.sending.run(async () => {
+      await this.queue.initialize();
+      if (this.queue.size > 0) await this.sendBatch();
+    });
+  }
+
+  async forceFlush(): Promise<void> {
+    this.cancelTimer();
+    await this.flush();
+  }
+
+  /** Rests until the next item or connection; what is queued stays stored. */
+  destroy(): void {
+    this.rest();
+    this.queue.resetInMemory();
+  }
+
+  /** Forgets everything, for the next owner of the screen. */
+  async clear(): Promise<void> {
+    this.rest();
+    await this.queue.clear();
+  }
+
+  protected abstract sendBatch(): Promise<void>;
+
+  /** To be called for every item that was queued. */
+  protected async sendSoon(): Promise<void> {
+    if (this.queue.size >= this.batch.maxItems && !this.isPausing) await this.flush();
+    else this.scheduleTimer();
+  }
+
+  /** The next attempt comes after so long, and not before. */
+  protected pause(ms: number): void {
+    this.flushAfter(ms);
+    this.isPausing = true;
+  }
+
+  private rest(): void {
+    this.cancelTimer();
+    this.failures = 0;
+  }
+
+  private flushAfter(ms: number): void {
+    this.cancelTimer();
+    this.timer = setTimeout(() => {
+      this.cancelTimer();
+      void this.flush();
+    }, ms);
+  }
+
+  private cancelTimer(): void {
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = null;
+    this.isPausing = false;
+  }
+}

@@ -1,0 +1,68 @@
+import { EVENT } from '../../../constants/events';
+import { errorText } from '../../../lib/errorText';
+import { guarded } from '../../../lib/guarded';
+import { asRecord, asText } from '../../../lib/records';
+import { getLogger } from '../../../services/logging/getLogger';
+import { handleNativeUpdate } from '../../../services/nativeUpdateService';
+import { buildRadioStateReport, handleRadioConfigUpdate } from '../../../services/radio/radioService';
+import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
+import type { IncomingMessage } from '../../../services/websocket/socketTypes';
+import { useAudioStore } from '../../audioStore';
+import { useOrientationStore } from '../../orientationStore';
+import { sendToServer } from '../sendToServer';
+import type { TVStoreApi } from '../state';
+import { addressedTo, type HandlerTable, payloadOf } from './handlerTable';
+
+const log = getLogger('tv-store');
+
+/** Sound, orientation, lock and packages, as the dashboard sets them. */
+export function createDeviceControlHandlers(store: TVStoreApi): HandlerTable {
+  const forThisScreen = addressedTo(store);
+  const { getState: get } = store;
+  return {
+    [EVENT.ORIENTATION_CHANGE_REQUEST]: forThisScreen(
+      'orientation_change para outra TV - ignorando',
+      (message) => {
+        const { orientation } = asRecord(message.data);
+        log.info('Solicitação de mudança de orientação', { orientation });
+        void guarded(log.error, 'Erro ao processar mudança de orientação', () =>
+          useOrientationStore.getState().handleWebSocketOrientationRequest(orientation),
+        );
+      },
+    ),
+
+    [EVENT.AUDIO_CONTROL]: forThisScreen('audio_control para outra TV - ignorando', (message) => {
+      const payload = payloadOf(message);
+      const action = asText(payload['action']);
+      log.info('Controle de áudio recebido', { action, volume: payload['volume'] });
+      useAudioStore.getState().handleAudioControlMessage(payload);
+      if (action) systemEventBatcher.enqueue({ eventType: 'command_executed', detail: action });
+    }),
+
+    [EVENT.RADIO_CONFIG_UPDATE]: forThisScreen('radio_config para outra TV - ignorando', async (message) => {
+      const payload = payloadOf(message);
+      try {
+        await guarded(log.warn, 'falha ao aplicar config de rádio', () => handleRadioConfigUpdate(payload));
+        const report = await buildRadioStateReport();
+        sendToServer(store, 'radio_state', { ...report, tvId: get().tvId });
+      } catch (error) {
+        log.warn('rádio indisponível neste device', { error: errorText(error) });
+      }
+    }),
+
+    [EVENT.SCREEN_LOCK_REQUEST]: forThisScreen('comando para outra TV - ignorando', () =>
+      get().applyScreenLock(true),
+    ),
+
+    [EVENT.SCREEN_UNLOCK_REQUEST]: forThisScreen('comando para outra TV - ignorando', () =>
+      get().applyScreenLock(false),
+    ),
+
+    [EVENT.NATIVE_UPDATE_AVAILABLE](message: IncomingMessage) {
+      log.info('native_update_available recebido');
+      void guarded(log.error, 'Falha ao processar native_update_available', () =>
+        handleNativeUpdate(message.data ?? message),
+      );
+    },
+  };
+}

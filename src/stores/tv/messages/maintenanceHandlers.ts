@@ -1,0 +1,58 @@
+import { EVENT } from '../../../constants/events';
+import * as v from 'valibot';
+
+import { asRecord, asText } from '../../../lib/records';
+import { schemaIssues } from '../../../lib/schemaIssues';
+import { getLogger } from '../../../services/logging/getLogger';
+import {
+  enterMaintenanceMode,
+  exitMaintenanceMode,
+  isMaintenanceModeActive,
+  MaintenanceModeRequestSchema,
+} from '../../../services/maintenanceMode';
+import { executeRemoteAdbRequest } from '../../../services/remoteAdb';
+import { sendToServer } from '../sendToServer';
+import type { TVStoreApi } from '../state';
+import { addressedTo, type HandlerTable } from './handlerTable';
+
+const log = getLogger('tv-store');
+
+/** The maintenance window, and the shell commands that only run while it is open. */
+export function createMaintenanceHandlers(store: TVStoreApi): HandlerTable {
+  const forThisScreen = addressedTo(store);
+  const { getState: get } = store;
+  return {
+    [EVENT.TV_OP_REQUEST]: forThisScreen('tv_op_request para outra TV - ignorando', async (message) => {
+      const requestId = asText(asRecord(message.data)['requestId']) ?? 'unknown';
+      log.info('tv_op_request recebido', { requestId, tvId: get().tvId });
+      // Work in progress keeps the window open; it never opens a closed one.
+      if (isMaintenanceModeActive()) enterMaintenanceMode({ source: 'adb_auto', reason: 'tv_op_request' });
+      const result = await executeRemoteAdbRequest(message.data);
+
+      const { success, exitCode } = result;
+      if (sendToServer(store, 'tv_op_result', { ...result, tvId: get().tvId })) {
+        log.info('tv_op_result enviado', { requestId, success, exitCode });
+      } else {
+        log.warn('tv_op_result não enviado: WebSocket indisponível', { requestId });
+      }
+    }),
+
+    [EVENT.TV_MAINTENANCE_MODE]: forThisScreen('tv_maintenance_mode para outra TV - ignorando', (message) => {
+      const request = v.safeParse(MaintenanceModeRequestSchema, message.data ?? {});
+      if (!request.success) {
+        log.warn('tv_maintenance_mode payload inválido - ignorando', {
+          issues: schemaIssues(request.issues),
+        });
+        return;
+      }
+      const { enabled, durationMs, reason = 'server_request' } = request.output;
+      if (enabled) {
+        log.info('tv_maintenance_mode: ATIVANDO manutenção', { durationMs, reason });
+        enterMaintenanceMode({ source: 'server', reason, ...(durationMs !== undefined && { durationMs }) });
+      } else {
+        log.info('tv_maintenance_mode: DESATIVANDO manutenção', { reason });
+        exitMaintenanceMode(reason);
+      }
+    }),
+  };
+}

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Television } from '../testing/Television';
+
+let tv: Television;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  tv = new Television();
+  await tv.start();
+  tv.device.server.answer(/^https:\/\/x\//, { body: 'film' });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function hear(type: string, data: object): Promise<void> {
+  tv.state._handleWebSocketMessage({ type, data });
+  await tv.pass(1000);
+}
+
+const item = (id: string, more: object = {}) => ({ id, url: `https://x/${id}.mp4`, isActive: true, ...more });
+const played = () => tv.state.medias.map(({ id }) => id);
+
+test('a pushed playlist is played and confirmed, and one that is none is refused', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: [item('a'), item('b')], syncId: 's1' });
+  await hear('medias_updated', { medias: 'all of them', syncId: 's2' });
+  expect(played()).toEqual(['a', 'b']);
+  expect(tv.heard('playlist_sync_ack').map(({ data }) => data)).toMatchObject([
+    { syncId: 's1', status: 'success', mediaCount: 2 },
+    { syncId: 's2', status: 'failed' },
+  ]);
+  await hear('medias_updated', { medias: [item('c')], tvId: 'another' });
+  expect(played()).toEqual(['a', 'b']);
+  await hear('playlist_updated', { media: [item('c')] });
+  await hear('media_list_response', { medias: [item('d'), { id: 'e' }] });
+  expect(played()).toEqual(['d']);
+  await hear('playlist_updated', { medias: [] });
+  expect(tv.state).toMatchObject({ medias: [], tvState: 'paired' });
+});
+
+test('a playlist doesn’t make an unpaired screen count as paired', async () => {
+  await hear('medias_updated', { medias: [item('a')] });
+  await hear('medias_updated', { medias: [] });
+  expect(tv.state).toMatchObject({ medias: [], tvState: 'waiting_pairing' });
+});
+
+test('changes of single items reach the playlist together, and touch only what they name', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: [item('a'), item('b', { isActive: false }), item('c')] });
+  const change = (action: string, media?: object) =>
+    tv.state._handleWebSocketMessage({ type: 'media_status_update', data: { action, media } });
+  change('media_updated', { id: 'a', title: 'first' });
+  change('media_updated', { id: 'a', duration: 12 });
+  change('media_activated', { id: 'b', isActive: true });
+  change('media_deleted', { id: 'c' });
+  change('media_added', item('d'));
+  change('media_reordered', { id: 'a' });
+  change('media_updated');
+  expect(played()).toEqual(['a', 'c']);
+  await tv.pass(1000);
+  expect(played()).toEqual(['a', 'b', 'd']);
+  expect(tv.state._rawMedias[0]).toMatchObject({ type: 'video', title: 'first', duration: 12 });
+});
+
+test('changes that follow one another without a pause are applied all the same', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: [] });
+  for (let n = 1; n <= 5; n += 1) {
+    tv.state._handleWebSocketMessage({
+      type: 'media_status_update',
+      data: { action: 'media_added', media: item(`m${n}`) },
+    });
+    await tv.pass(100);
+  }
+  expect(played()).toContain('m1');
+});
+
+test('the dashboard moves through the playlist', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
+  const steps = [
+    { action: 'next' },
+    { action: 'previous' },
+    { action: 'goto', mediaId: 'c' },
+    { action: 'goto', mediaId: 'nowhere' },
+    { action: 'goto', index: 1 },
+    { action: 'explode' },
+  ];
+  const positions: number[] = [];
+  for (const step of steps) {
+    await hear('media_control', step);
+    positions.push(tv.state.currentMediaIndex);
+  }
+  expect(positions).toEqual([1, 0, 2, 2, 1, 1]);
+});
+
+test('a file that the server has made anew replaces the old one, which plays until then', async () => {
+  await tv.pair();
+  const film = item('film', { forceDownload: true });
+  await hear('medias_updated', { medias: [film] });
+  const requests = () => tv.device.server.requests.filter(({ url }) => url === film.url).length;
+  expect(requests()).toBe(1);
+
+  const optimized = { forceRefresh: true, optimizedMediaId: 'film', media: [film] };
+  tv.device.server.answer(film.url, { status: 500 });
+  await hear('media_list_response', optimized);
+  expect(played()).toEqual(['film']);
+  tv.device.server.answer(film.url, { body: 'a smaller film' });
+  await hear('media_list_response', optimized);
+  expect(requests()).toBe(3);
+  expect(tv.state.medias).toMatchObject([{ isDownloaded: true, fileSize: 14 }]);
+});

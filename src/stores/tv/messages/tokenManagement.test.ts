@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Television } from '../testing/Television';
+
+const MINUTE = 60_000;
+
+let tv: Television;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  tv = new Television();
+  await tv.start();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function hear(data: object): Promise<void> {
+  // Made-up tokens, which are none to the stand-in, are good enough here.
+  tv.device.server.answer(/\/api\/media$/, () => ({ body: [] }));
+  tv.device.server.answer(/\/api\/metrics\//, () => ({ body: { success: true } }));
+  tv.state._handleWebSocketMessage({ type: 'tv_code_authenticate', data });
+  await tv.pass(MINUTE);
+}
+
+const tokens = (owner: string) => ({ success: true, accessToken: `${owner}.access.token`, userId: owner });
+
+test('tokens are taken under any spelling of this screen’s id, and under another only when it reconnects', async () => {
+  const { tvId } = tv.state;
+  const otherId = 'tv_11111111-1111-4111-8111-111111111111';
+  await hear({ ...tokens('ana'), tvId: otherId });
+  expect(tv.state.authenticated).toBe(false);
+  await hear({ ...tokens('ana'), tvId: ` ${tvId.toUpperCase()} `, screenLocked: true });
+  expect(tv.state).toMatchObject({ authenticated: true, userId: 'ana', isScreenLocked: true });
+  await hear({ ...tokens('ana'), tvId: otherId, isReconnection: true });
+  expect(tv.state).toMatchObject({ authenticated: true, tvId: otherId });
+});
+
+test('for half an hour after its last token, a screen takes none of another account', async () => {
+  const { tvId } = tv.state;
+  await hear({ ...tokens('ana'), tvId });
+  await tv.pass(10 * MINUTE);
+  await hear({ ...tokens('bia'), tvId });
+  expect(tv.state.userId).toBe('ana');
+  await tv.pass(20 * MINUTE);
+  await hear({ ...tokens('bia'), tvId });
+  expect(tv.state).toMatchObject({ userId: 'bia', token: 'bia.access.token' });
+});
+
+test('a refused code is replaced by a new one, and a late refusal says nothing to a paired screen', async () => {
+  const { tvId, pairingCode } = tv.state;
+  await hear({ success: false, error: 'expired', tvId });
+  expect(tv.state.pairingCode).not.toBe(pairingCode);
+  expect(tv.showsGoodCode).toBe(true);
+
+  await tv.pair();
+  const { token } = tv.state;
+  await hear({ success: false, error: 'expired', tvId });
+  expect(tv.state).toMatchObject({ authenticated: true, token, tvId });
+});
+
+test('tokens without an owner change nothing, and the search for a pairing goes on', async () => {
+  const { tvId, pairingCode } = tv.state;
+  await hear({ success: true, accessToken: 'a.b.c', tvId });
+  expect(tv.state).toMatchObject({ authenticated: false, pairingCode });
+  tv.server.conditions.pairingRoad = 'polling';
+  await tv.pair();
+  await tv.pass(MINUTE);
+  expect(tv.state.authenticated).toBe(true);
+});
