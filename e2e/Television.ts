@@ -5,9 +5,10 @@ import path from 'node:path';
 import { chromium, type Browser, type Page } from 'playwright-core';
 
 import { startSimulator, type Simulator } from '../simulator/server';
+import { Recording } from './Recording';
 
-const PAGE_FOLDER = path.resolve('dist/web');
-const CHROMIUM = String(process.env['CHROMIUM'] ?? '/usr/bin/chromium');
+const PAGE_FOLDER = path.resolve(String(process.env['PAGE_FOLDER'] ?? 'dist/web'));
+const VIEWPORT = { width: 1280, height: 720 };
 
 /** A television that plays in a real browser, on a disk of its own, beside a service of its own. */
 export class Television {
@@ -18,11 +19,15 @@ export class Television {
     private page: Page,
   ) {}
 
-  static async start(): Promise<Television> {
+  /** With a clock of its own, the page's timers can run ahead of the films: see `wait`. */
+  static async start({ hasOwnClock = false } = {}): Promise<Television> {
     const folder = await mkdtemp(path.join(os.tmpdir(), 'television-'));
     const simulator = await startSimulator({ port: 0, folder, pageFolder: PAGE_FOLDER });
-    const browser = await chromium.launch({ executablePath: CHROMIUM });
-    const page = await browser.newPage({ viewport: { width: 1280, height: 720 } });
+    const browser = await chromium.launch({
+      executablePath: String(process.env['CHROMIUM'] ?? '/usr/bin/chromium'),
+    });
+    const page = await browser.newPage({ viewport: VIEWPORT });
+    if (hasOwnClock) await page.clock.install();
     await page.goto(simulator.address);
     return new Television(folder, simulator, browser, page);
   }
@@ -54,11 +59,40 @@ export class Television {
 
   /** The page goes without a word, as a process does when the power goes, and starts again. */
   async losePower(meanwhile: () => Promise<void> = async () => undefined): Promise<void> {
-    const { page } = this;
-    await page.close({ runBeforeUnload: false });
+    await this.page.close({ runBeforeUnload: false });
     await meanwhile();
-    this.page = await this.browser.newPage({ viewport: { width: 1280, height: 720 } });
+    this.page = await this.browser.newPage({ viewport: VIEWPORT });
     await this.page.goto(this.simulator.address);
+  }
+
+  /** The same, recorded from the first moment on. A page of the caller's own can take the player's place. */
+  async restartRecorded(html?: string): Promise<{ recording: Recording; startedAt: number }> {
+    const { address } = this.simulator;
+    await this.page.close({ runBeforeUnload: false });
+    this.page = await this.browser.newPage({ viewport: VIEWPORT });
+    // Recordings end where the browser changes from one site to another.
+    await this.page.goto(new URL('favicon.ico', address).href);
+    const recording = await this.record();
+    if (html !== undefined) {
+      await this.page.route(address, (route) => route.fulfill({ contentType: 'text/html', body: html }));
+    }
+    await this.page.goto(address, { waitUntil: 'commit' });
+    return { recording, startedAt: await this.page.evaluate(() => performance.timeOrigin) };
+  }
+
+  /** From now on, everything that can be seen on the screen. */
+  record(): Promise<Recording> {
+    return Recording.start(this.browser, this.page);
+  }
+
+  /** Lets time pass on the page's own clock, at once. Films stand still meanwhile. */
+  wait(seconds: number): Promise<void> {
+    return this.page.clock.runFor(seconds * 1000);
+  }
+
+  /** The element that plays the films, to look at it or to make it misbehave. */
+  film<T>(act: (video: HTMLVideoElement, text: string) => T, text = ''): Promise<T> {
+    return this.page.locator('video').evaluate(act, text);
   }
 
   async stop(): Promise<void> {

@@ -109,7 +109,8 @@ export const MediaScreen = memo(function MediaScreen({
     onRetry,
   });
 
-  const isVideoInFront = displayed?.type === 'video' || (displayed !== null && !isSamePicture(wanted, seen));
+  // Without a picture over it, the video's last frame is what people see until there is one.
+  const isVideoInFront = displayed !== null && (displayed.type === 'video' || seen === null);
   const volume = useAudioStore((state) => selectGlobalVolume(state) * state.radioDuckFactor);
   const muted = useAudioStore(selectGlobalMuted);
   const preloadSource = resolveNextVideoPreloadSource({

@@ -4,6 +4,7 @@ import type { MediaStartOptions } from '../../hooks/media/useMediaLifecycle';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
+import { mediaCacheService } from '../../services/mediaCacheService';
 import { CodecRefresh } from '../../services/player/CodecRefresh';
 import { Showing } from '../../services/player/Showing';
 import { restartOr } from '../../services/player/video/VideoRecovery';
@@ -34,6 +35,7 @@ interface BoundaryOptions {
 export function useMediaBoundary({ isSingleVideo, isBlocked, ...callbacks }: BoundaryOptions) {
   const [isVideoMounted, setVideoMounted] = useState(true);
   const recoveries = useRef({ remounts: 0, exhaustions: 0 });
+  const hadNewPlayer = useRef<() => boolean>(() => false);
   const isRefreshBlocked = useEventCallback(() => isBlocked);
   const [codec] = useState(
     () => new CodecRefresh({ setMounted: setVideoMounted, isBlocked: isRefreshBlocked }),
@@ -61,7 +63,15 @@ export function useMediaBoundary({ isSingleVideo, isBlocked, ...callbacks }: Bou
 
   const handleRecoveryRemount = useEventCallback(() => {
     const remounts = (recoveries.current.remounts += 1);
+    if (remounts < REMOUNT_LIMIT && hadNewPlayer.current()) {
+      // It plays on each time, up to the same place: that would never end.
+      log.warn('[CODEC-REFRESH] Stuck again with a new player — skipping media', { id: showing.media?.id });
+      if (showing.media) void mediaCacheService.reportUnplayableFile(showing.media);
+      showing.end();
+      return;
+    }
     if (remounts < REMOUNT_LIMIT) {
+      hadNewPlayer.current = showing.follow();
       log.warn('[CODEC-REFRESH] Recovery remount triggered');
       if (!codec.refresh('recovery')) showing.end();
       return;

@@ -5,6 +5,7 @@ import { withoutAbsent } from '../../../lib/withoutAbsent';
 import type { VideoEvents as Events, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
+import type { mediaCacheService } from '../../mediaCacheService';
 import type { safeReload } from '../../safeReload';
 import type { healthEventBatcher } from '../../telemetry/healthEventBatcher';
 import type { Showing } from '../Showing';
@@ -29,6 +30,7 @@ interface EventsHost {
   codecFailures: CodecFailureTracker;
   culprits: RestartCulprits;
   healthEvents: Pick<typeof healthEventBatcher, 'enqueue'>;
+  files: Pick<typeof mediaCacheService, 'reportUnplayableFile'>;
   reload: typeof safeReload;
   /** The video on the screen; null while an image is, behind which the player may load another one. */
   video(): Media | null;
@@ -109,7 +111,7 @@ export class VideoEvents {
   }
 
   private onFailure(message: string | undefined): void {
-    const { player, showing, health, healthEvents } = this.host;
+    const { player, health, healthEvents } = this.host;
     const media = this.host.video();
     log.error('Video player error', { error: message ?? 'unknown', type: media?.type });
     if (!media) {
@@ -136,7 +138,7 @@ export class VideoEvents {
       return;
     }
     guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
-    showing.fail(message ? `Video error: ${message}` : 'Video status error');
+    this.fail(message ? `Video error: ${message}` : 'Video status error');
   }
 
   private async repairDecoder({ action }: CodecErrorReport, message: string | undefined): Promise<void> {
@@ -165,7 +167,7 @@ export class VideoEvents {
     const { showing, culprits, reload } = this.host;
     const isStillShown = showing.follow();
     const goOn = () => {
-      if (isStillShown()) showing.fail(`Video error: ${message ?? reason}`);
+      if (isStillShown()) this.fail(`Video error: ${message ?? reason}`);
     };
     if (source && (await culprits.hadItsRestart(source))) goOn();
     else await restartOr(goOn, reload(reason, 'VideoEventListeners'));
@@ -218,7 +220,7 @@ export class VideoEvents {
 
   private onSourceLoaded({ duration, videoTracks }: Events['sourceLoaded']): void {
     if (!this.host.video()) return;
-    const { player, showing } = this.host;
+    const { player } = this.host;
     const isUnsupported = !videoTracks.some(({ isSupported }) => isSupported);
     const seconds = duration || player.duration;
     if (seconds > 0 && !isUnsupported) return;
@@ -227,6 +229,14 @@ export class VideoEvents {
       tracks: videoTracks.length,
     });
     guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
-    showing.fail(isUnsupported ? 'Unsupported video tracks' : 'Invalid video duration');
+    this.fail(isUnsupported ? 'Unsupported video tracks' : 'Invalid video duration');
+  }
+
+  /** The file may be at fault, and is fetched again when that goes on. */
+  private fail(reason: string): void {
+    const { showing, files } = this.host;
+    const media = this.host.video();
+    if (media && !showing.hasEnded) void files.reportUnplayableFile(media);
+    showing.fail(reason);
   }
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../../platform/memory';
 import type { Media } from '../../media/Media';
+import { mediaCacheService } from '../../mediaCacheService';
 import { Showing } from '../Showing';
 import { codecFailureTracker } from './codecFailureTracker';
 import { type VideoInputs, VideoPlayback } from './VideoPlayback';
@@ -159,6 +160,17 @@ test('a decoder that fails is freed, then the logic restarts; the video at fault
   await fail();
   expect(reload).toHaveBeenCalledOnce();
   expect(heard.slice(-2)).toEqual(['Video error: MediaCodec init failed', 'end']);
+});
+
+test('a video that can’t be opened ends once, and its file is reported', async () => {
+  const report = vi.spyOn(mediaCacheService, 'reportUnplayableFile').mockImplementation(async (file) => file);
+  const { show, pass, heard, player } = start();
+  await show(video('a'));
+  player.fail('DEMUXER_ERROR');
+  player.fail('DEMUXER_ERROR');
+  await pass(1);
+  expect(heard.filter((word) => word === 'end')).toHaveLength(1);
+  expect(report).toHaveBeenCalledExactlyOnceWith(video('a'));
 });
 
 test('an error of the next video leaves the image alone that is on the screen', async () => {

@@ -3,6 +3,7 @@ import { device, type KeyValueStore, type VideoPlayer, type VideoPlayers } from 
 import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
+import { mediaCacheService } from '../../mediaCacheService';
 import { safeReload } from '../../safeReload';
 import { healthEventBatcher } from '../../telemetry/healthEventBatcher';
 import type { Showing } from '../Showing';
@@ -125,6 +126,7 @@ export class VideoPlayback {
       codecFailures: codecFailureTracker,
       culprits: restartCulprits,
       healthEvents: healthEventBatcher,
+      files: mediaCacheService,
       video: () => this.video,
       isSingleVideo: () => this.inputs.isSingleVideo,
       onPicture: () => surroundings.onPicture(),

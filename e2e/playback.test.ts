@@ -1,0 +1,125 @@
+import path from 'node:path';
+
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { samplePlaylist, type Playlist } from '../simulator/service/media/playlists';
+import { sleep } from '../src/lib/sleep';
+import type { Scene } from './Recording';
+import { Television } from './Television';
+
+const IMAGE_SECONDS = 2;
+
+/** Items of the sample playlist in an order of their own, with pictures that don't last long. */
+function playlistOf(...numbers: number[]): Playlist {
+  return numbers.flatMap((number, order) =>
+    samplePlaylist()
+      .filter(({ id }) => id === `amostra-${number}`)
+      .map((item) => ({ ...item, order, ...(item.type === 'image' && { displayDuration: IMAGE_SECONDS }) })),
+  );
+}
+
+const fileOf = (url: string) => path.basename(new URL(url).pathname);
+const filesOf = (playlist: Playlist) => playlist.map(({ url }) => fileOf(url));
+
+let tv: Television;
+
+afterEach(() => tv.stop());
+
+async function play(playlist: Playlist): Promise<void> {
+  const screen = tv.service.pair(await tv.pairingCode());
+  if (screen) screen.playlist = playlist;
+  await tv.plays();
+}
+
+interface ProofOfPlay {
+  mediaUrl: string;
+  startedAt: string;
+  endedAt: string;
+  viewTimeSec: number;
+  status: string;
+}
+
+function proofsOfPlay(): ProofOfPlay[] {
+  const { latest } = tv.service.reports.of('/api/metrics/play/batch');
+  return latest.flatMap(({ body }) => (body as { events: ProofOfPlay[] }).events);
+}
+
+/** Whatever was on the screen before the playlist may take its time to go. */
+const fromFirstPicture = (scenes: Scene[]) => scenes.slice(scenes.findIndex(({ file }) => file !== null));
+
+test('a playlist turns over twice, in order, without an empty frame, and its proofs of play are true', async () => {
+  // Every kind of change: between films, between pictures, and from each to the other.
+  const playlist = playlistOf(1, 2, 4, 3, 5);
+  const files = filesOf(playlist);
+  tv = await Television.start();
+  await play(playlist);
+  const recording = await tv.record();
+  await sleep(2 * (3 * IMAGE_SECONDS + 2 * 8) * 1000);
+  const scenes = fromFirstPicture(await recording.stop(files));
+
+  const first = files.indexOf(scenes[0]?.file ?? '');
+  expect(scenes.length).toBeGreaterThanOrEqual(2 * files.length);
+  expect(scenes.map(({ file }) => file)).toEqual(scenes.map((_, i) => files[(first + i) % files.length]));
+
+  // They come in batches: those of the first half minute are there.
+  const from = (scenes[1]?.from ?? 0) - 500;
+  const proofs = proofsOfPlay().filter(({ startedAt }) => Date.parse(startedAt) > from);
+  expect(proofs.length).toBeGreaterThanOrEqual(files.length - 1);
+  proofs.forEach(({ mediaUrl, startedAt, endedAt, viewTimeSec, status }, i) => {
+    const { file, from, to } = scenes[i + 1] ?? { file: null, from: 0, to: 0 };
+    expect({ file: fileOf(mediaUrl), status }).toEqual({ file, status: 'completed' });
+    const differences = [
+      Date.parse(startedAt) - from,
+      Date.parse(endedAt) - to,
+      viewTimeSec * 1000 - (to - from),
+    ];
+    expect(Math.max(...differences.map(Math.abs))).toBeLessThan(1000);
+  });
+}, 90_000);
+
+test('a film that stands still is loaded again, then gets a new player; one that can’t be decoded is tried again, then skipped', async () => {
+  const playlist = playlistOf(2, 1);
+  const [film, picture] = filesOf(playlist);
+  tv = await Television.start({ hasOwnClock: true });
+  await play(playlist);
+  const recording = await tv.record();
+
+  const moves = () => tv.film((video) => video.currentTime > 0.2 && video.playbackRate > 0);
+  const repaired = () =>
+    vi.waitUntil(
+      async () => {
+        await tv.wait(5);
+        await sleep(300);
+        return moves();
+      },
+      { timeout: 10_000 },
+    );
+  const isSamePlayer = () => tv.film((video) => video.dataset['test'] === 'known');
+  await vi.waitUntil(moves);
+
+  await tv.film((video) => {
+    video.dataset['test'] = 'known';
+    video.playbackRate = 0;
+  });
+  await repaired();
+  expect(await isSamePlayer()).toBe(true);
+
+  // Loading it again doesn't help this time.
+  await tv.film((video) => (video.playbackRate = video.defaultPlaybackRate = 0));
+  await repaired();
+  expect(await isSamePlayer()).toBe(false);
+
+  const fail = (message: string) =>
+    tv.film((video, text) => {
+      Object.defineProperty(video, 'error', { configurable: true, value: { message: text } });
+      video.dispatchEvent(new Event('error'));
+    }, message);
+  await fail('MediaCodec init failed');
+  await vi.waitUntil(async () => (await tv.film((video) => video.currentTime)) < 0.2);
+  await vi.waitUntil(moves);
+  await fail('PIPELINE_ERROR_DECODE');
+  await sleep(500);
+
+  const shown = fromFirstPicture(await recording.stop([film, picture].map(String))).map(({ file }) => file);
+  expect(shown.filter((file, i) => file !== null && file !== shown[i - 1])).toEqual([film, film, picture]);
+});
