@@ -1,0 +1,129 @@
+import { readFileSync, readdirSync } from 'node:fs';
+import path from 'node:path';
+
+import { mediaFile } from '../simulator/service/media/files';
+import { samplePlaylist } from '../simulator/service/media/playlists';
+import { sleep } from '../src/lib/sleep';
+import type { Figure } from './Figure';
+
+const RESTARTS = 5;
+const IMAGE_MS = 2000;
+const FILM_MS = 8000;
+/** Numbers of sample items, so that each kind of change comes once. */
+const ORDER = [1, 2, 4, 3, 5];
+
+const playlist = ORDER.flatMap((number, order) =>
+  samplePlaylist()
+    .filter(({ id }) => id === `amostra-${number}`)
+    .map((item) => ({ ...item, order, ...(item.type === 'image' && { displayDuration: IMAGE_MS / 1000 }) })),
+);
+const files = playlist.map(({ url }) => path.basename(new URL(url).pathname));
+const isFilm = (file: string) => file.endsWith('.mp4');
+const lengthOf = (file: string) => (isFilm(file) ? FILM_MS : IMAGE_MS);
+
+/** The page and the browser that the journeys use as well. */
+async function startTelevision() {
+  const script = async (name: string): Promise<unknown> => import(path.resolve('scripts', name));
+  const { buildPage } = (await script('page.mjs')) as { buildPage: () => void };
+  const { ensureChromium } = (await script('setup.mjs')) as { ensureChromium: () => string };
+  buildPage();
+  process.env['CHROMIUM'] = ensureChromium();
+  const { Television } = await import('../e2e/Television');
+  return Television.start();
+}
+
+type Television = Awaited<ReturnType<typeof startTelevision>>;
+
+/** The least that can show the same files: one picture, one film, and a source that is swapped. */
+function barePage(folder: string): string {
+  const held = readdirSync(folder).map((name) => ({ name, bytes: readFileSync(path.join(folder, name)) }));
+  const items = files.map((file) => {
+    const name = held.find(({ bytes }) => mediaFile(file, 0)?.equals(bytes))?.name;
+    if (!name) throw new Error(`${file} hasn't been downloaded.`);
+    return {
+      source: `files/documents/${path.basename(folder)}/${encodeURIComponent(name)}`,
+      isFilm: isFilm(file),
+    };
+  });
+  return `<style>body { margin: 0 } img, video { position: fixed; width: 100%; height: 100% }</style>
+<video muted></video><img>
+<script>
+  const items = ${JSON.stringify(items)};
+  const [film, picture] = document.querySelectorAll('video, img');
+  let next = 0;
+  function show() {
+    const { source, isFilm } = items[next++ % items.length];
+    picture.hidden = isFilm;
+    (isFilm ? film : picture).src = source;
+    if (isFilm) film.play();
+    else setTimeout(show, ${IMAGE_MS});
+  }
+  film.onended = show;
+  show();
+</script>`;
+}
+
+/** For each kind of change, how much later than due the next picture was there. */
+async function gaps(tv: Television, html?: string): Promise<Map<string, number>> {
+  const { recording } = await tv.restartRecorded(html);
+  await sleep(1.5 * files.reduce((sum, file) => sum + lengthOf(file), 0));
+  const shown = (await recording.stop(files)).flatMap(({ file, from }) =>
+    file === null ? [] : [{ file, from }],
+  );
+  const kind = (file: string) => (isFilm(file) ? 'film' : 'picture');
+  const found = new Map<string, number>();
+  shown.slice(1).forEach(({ file, from }, i) => {
+    const before = shown[i];
+    if (before && before.file !== file) {
+      found.set(`${kind(before.file)} to ${kind(file)}`, from - before.from - lengthOf(before.file));
+    }
+  });
+  return found;
+}
+
+/** From opening the page to its first picture. */
+async function firstPicture(tv: Television, html?: string): Promise<number> {
+  const taken: number[] = [];
+  for (let i = 0; i < RESTARTS; i += 1) {
+    const { recording, startedAt } = await tv.restartRecorded(html);
+    await sleep(3000);
+    const first = (await recording.stop(files)).find(({ file }) => file !== null);
+    taken.push((first?.from ?? Number.NaN) - startedAt);
+  }
+  return taken.sort((a, b) => a - b)[Math.floor(RESTARTS / 2)] ?? Number.NaN;
+}
+
+export async function figures(): Promise<Figure[]> {
+  const tv = await startTelevision();
+  try {
+    const { startedAt } = await tv.restartRecorded();
+    const screen = tv.service.pair(await tv.pairingCode());
+    const codeAt = Date.now();
+    if (!screen) throw new Error('No screen shows this code.');
+    screen.playlist = playlist;
+    while (tv.service.reports.of('media_download_completed').count < files.length) await sleep(100);
+
+    tv.service.conditions.reachability = 'refuse';
+    tv.service.drop();
+    const bare = barePage(path.join(tv.folder, 'documents', 'media_cache'));
+    const bareGaps = await gaps(tv, bare);
+    const ownGaps = await gaps(tv);
+    return [
+      { name: 'start to the code on the screen', value: codeAt - startedAt, unit: 'ms' },
+      {
+        name: 'start to the first picture of a cached playlist, offline',
+        value: await firstPicture(tv),
+        unit: 'ms',
+        bare: { what: 'a bare page with the same file', value: await firstPicture(tv, bare) },
+      },
+      ...[...ownGaps].map(([kind, value]): Figure => ({
+        name: `late, from ${kind}`,
+        value,
+        unit: 'ms',
+        bare: { what: 'a bare page', value: bareGaps.get(kind) ?? Number.NaN },
+      })),
+    ];
+  } finally {
+    await tv.stop();
+  }
+}
