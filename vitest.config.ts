@@ -10,6 +10,7 @@ export default defineConfig({
     silent: 'passed-only',
     // Whole players run in these tests, also on machines that are busy with something else.
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     unstubGlobals: true,
   },
 });

@@ -32,8 +32,13 @@ export function ensurePackages() {
   const lock = createHash('sha256')
     .update(readFileSync(path.join(root, 'package-lock.json')))
     .digest('hex');
-  const stamp = path.join(root, 'node_modules', '.cache', 'installed-lock');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  const modules = path.join(root, 'node_modules');
+  const stamp = path.join(modules, '.cache', 'installed-lock');
+  const { dependencies, devDependencies } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
+  const isWhole = Object.keys({ ...dependencies, ...devDependencies }).every((name) =>
+    existsSync(path.join(modules, name)),
+  );
+  if (isWhole && existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
 
   console.log('Installing packages...');
   // Without a network npm would try for minutes.

@@ -1,11 +1,12 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 
+import { holdFolder } from './holdFolder';
 import { startSimulator, type Simulator } from './server';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'simulator-'));
@@ -96,4 +97,33 @@ it('lets only its own pages open sockets', async () => {
     expect(await openSocket(address, own)).toBe('open');
     expect(await openSocket(address, 'https://example.com')).toBe('refused');
   }
+});
+
+it('ends only the conversation of a page that talks nonsense, be it long and full of accents', async () => {
+  const page = new WebSocket(new URL('/device', simulator.address.replace('http', 'ws')));
+  page.on('open', () => page.send(JSON.stringify('ação'.repeat(50))));
+  expect(await new Promise((resolve) => page.on('close', resolve))).toBe(1008);
+});
+
+it('refuses a folder that another simulator plays, but not one whose simulator was killed', async () => {
+  const options = { port: 0, folder: path.join(folder, 'tv'), pageFolder: folder };
+  await expect(startSimulator(options)).rejects.toThrow('another one plays');
+
+  const sockets = mkdtempSync(path.join(folder, 'sockets-'));
+  vi.stubEnv('TMPDIR', sockets);
+  const release = await holdFolder(folder);
+  const [socket = ''] = readdirSync(sockets);
+  release();
+  writeFileSync(path.join(sockets, socket), 'what a killed simulator leaves');
+  (await holdFolder(folder))();
+  vi.unstubAllEnvs();
+});
+
+it('tells when somebody deletes the disk', async () => {
+  const disk = path.join(folder, 'lost');
+  const onDiskLost = vi.fn();
+  const other = await startSimulator({ port: 0, folder: disk, pageFolder: folder, onDiskLost });
+  rmSync(disk, { recursive: true });
+  await vi.waitFor(() => expect(onDiskLost).toHaveBeenCalled());
+  await other.close();
 });

@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 
 import { DeviceProcess, deviceUpgrade, factsScript, serveDeviceFile, standInPath } from './device';
+import { holdFolder } from './holdFolder';
 import { isLocal, reply, toRequest } from './nodeHttp';
 import { servePage } from './servePage';
 import { failure } from './service/answers';
@@ -19,6 +20,8 @@ export interface SimulatorOptions {
   folder: string;
   /** The player, built for a browser. */
   pageFolder: string;
+  /** Somebody has deleted the television's disk, or too much of it to go on. */
+  onDiskLost?: () => void;
 }
 
 export interface Simulator {
@@ -29,18 +32,24 @@ export interface Simulator {
 }
 
 /** A television and a service, reachable from this machine only. */
-export async function startSimulator({ port, folder, pageFolder }: SimulatorOptions): Promise<Simulator> {
+export async function startSimulator(options: SimulatorOptions): Promise<Simulator> {
+  const { port, folder, pageFolder, onDiskLost } = options;
   // First of all: a second simulator must fail here, before it touches the television of the first.
+  const releaseFolder = await holdFolder(folder);
   const server = createServer();
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, '127.0.0.1', resolve);
+  }).catch((error: unknown) => {
+    releaseFolder();
+    throw error;
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 
   const standIn = new StandIn();
   const device = new DeviceProcess({
     folder,
+    ...(onDiskLost && { onDiskLost }),
     resolveHost: (url) => new URL(standInPath(url) ?? url, address).href,
   });
 
@@ -88,6 +97,7 @@ export async function startSimulator({ port, folder, pageFolder }: SimulatorOpti
   const close = () =>
     new Promise<void>((resolve) => {
       device.close();
+      releaseFolder();
       server.close(() => resolve());
       for (const socket of connections) socket.destroy();
     });

@@ -1,5 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { lstatSync, mkdirSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  watch,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 
 /** What the player's code may reach by path. Its entries and secrets lie beside these. */
@@ -8,19 +17,36 @@ const OPEN_FOLDERS = ['documents', 'cache', 'usb'];
 /** The folder of the developer's machine that is the television's whole disk. */
 export class DeviceFolder {
   private readonly root: string;
+  /** The folders without which the television can't work. */
+  private readonly needed: string[] = [];
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
     this.root = realpathSync(folder);
-    for (const name of OPEN_FOLDERS) mkdirSync(this.own(name), { recursive: true });
     // What a killed simulator left half-written.
     rmSync(this.own('temporary'), { recursive: true, force: true });
-    mkdirSync(this.own('temporary'));
+    for (const name of [...OPEN_FOLDERS, 'temporary']) this.make(name);
   }
 
   /** A place that only the device process itself uses. */
   own(name: string): string {
     return path.join(this.root, name);
+  }
+
+  /** A folder that stays for as long as the television. */
+  make(name: string): string {
+    const folder = this.own(name);
+    mkdirSync(folder, { recursive: true });
+    this.needed.push(folder);
+    return folder;
+  }
+
+  /** Calls back when somebody deletes the disk, or so much of it that only a new start helps. */
+  onLoss(listener: () => void): () => void {
+    const watcher = watch(this.root, () => {
+      if (!this.needed.every((folder) => existsSync(folder))) listener();
+    }).unref();
+    return () => watcher.close();
   }
 
   /**
@@ -43,12 +69,15 @@ export class DeviceFolder {
 
   /** The file holds its old content or the new one, even when the simulator is killed meanwhile. */
   replaceFiles(contents: ReadonlyMap<string, string>): void {
-    const written = [...contents].map(([file, text]) => {
-      const temporary = this.temporary();
-      writeFileSync(temporary, text);
-      return { file, temporary };
-    });
-    for (const { file, temporary } of written) renameSync(temporary, file);
+    const written = [...contents].map(([file, text]) => ({ file, text, temporary: this.temporary() }));
+    try {
+      for (const { text, temporary } of written) writeFileSync(temporary, text);
+      for (const { file, temporary } of written) renameSync(temporary, file);
+    } catch (error) {
+      // Or they would keep a full disk full.
+      for (const { temporary } of written) rmSync(temporary, { force: true });
+      throw error;
+    }
   }
 
   private isInside(file: string): boolean {

@@ -13,6 +13,8 @@ export interface DeviceProcessOptions {
   folder: string;
   /** Where a download really goes: the service's public addresses are played on this machine. */
   resolveHost?: (address: string) => string;
+  /** Somebody has deleted the disk, or too much of it to go on. */
+  onDiskLost?: () => void;
 }
 
 /** The part of the simulated television that a browser can't play itself. */
@@ -23,8 +25,13 @@ export class DeviceProcess {
   private readonly built: DeviceFacts;
   private readonly usb: UsbSticks;
   private readonly operations: Operations;
+  private readonly stopWatching: () => void;
 
-  constructor({ folder, resolveHost = (address) => address }: DeviceProcessOptions) {
+  constructor({
+    folder,
+    resolveHost = (address) => address,
+    onDiskLost = () => undefined,
+  }: DeviceProcessOptions) {
     this.folder = new DeviceFolder(folder);
     const system = new EntryFolder(this.folder, 'system');
     this.built = readFacts(system);
@@ -40,6 +47,7 @@ export class DeviceProcess {
       usb: this.usb,
       resolveHost,
     });
+    this.stopWatching = this.folder.onLoss(onDiskLost);
   }
 
   get facts(): DeviceFacts {
@@ -74,6 +82,7 @@ export class DeviceProcess {
   }
 
   close(): void {
+    this.stopWatching();
     this.usb.close();
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs';
+import { readFileSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 
 import type { DeviceFolder } from './DeviceFolder';
@@ -14,8 +14,7 @@ export class EntryFolder {
     private readonly device: DeviceFolder,
     name: string,
   ) {
-    this.folder = device.own(name);
-    mkdirSync(this.folder, { recursive: true });
+    this.folder = device.make(name);
   }
 
   keys(): string[] {

@@ -176,6 +176,14 @@ describe.each([
     expect(await files.readText(`${documents}old`)).toBe('new');
     expect(await files.list(`${documents}a/b`)).toEqual([]);
     await expect(files.move(`${documents}a/b/new`, `${documents}old`)).rejects.toThrow('ENOENT');
+    for (const [from, to] of [
+      ['old', 'a'],
+      ['a', 'old'],
+      ['a', 'a/b/a'],
+    ]) {
+      await expect(files.move(`${documents}${from}`, `${documents}${to}`)).rejects.toThrow();
+    }
+    expect((await files.list(documents)).sort()).toEqual(['a', 'old']);
 
     await files.delete(`${documents}a`);
     await files.delete(`${documents}a`);

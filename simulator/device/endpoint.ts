@@ -36,7 +36,8 @@ function converse(device: DeviceProcess, page: WebSocket): void {
   const connection = device.connect((message) => page.send(JSON.stringify(message)));
   const hear = async (data: Buffer) => connection.handle(JSON.parse(data.toString('utf8')));
   page.on('message', (data: Buffer) => {
-    hear(data).catch((error: unknown) => page.close(1008, errorText(error).slice(0, 100)));
+    // Not the error's own text: a reason of more than 123 bytes would end the simulator.
+    hear(data).catch(() => page.close(1008, 'This is no call to a television'));
   });
   // A close event follows every error.
   page.on('error', () => undefined);

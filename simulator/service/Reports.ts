@@ -31,6 +31,7 @@ const REPORTING_MESSAGES = new Set([
   'storage_update',
   'tv_device_sync',
   'tv_log_batch',
+  'tv_log_buffer',
   'tv_status_notify',
 ]);
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../src/platform/memory';
 import type { SocketCloseEvent } from '../../src/platform';
+import { describeService } from './dashboard/describeService';
 import { connectInProcess } from './inProcess';
 import type { Message } from './Message';
 import { StandIn } from './StandIn';
@@ -230,4 +231,15 @@ describe('trouble', () => {
     expect(screen.closes).toMatchObject([{ code: 1006 }]);
     expect(vi.getTimerCount()).toBe(0);
   });
+});
+
+it('shows a log as lines, the newest first, and other reports as they came', () => {
+  const standIn = new StandIn();
+  const line = { timestamp: new Date().toISOString(), level: 'info', tag: 'APP', data: { _boot: 'b', n: 1 } };
+  const logs = ['first', 'second'].map((message) => ({ ...line, message }));
+  standIn.reports.add('a log', TV_ID, { logs });
+  standIn.reports.add('a report', TV_ID, { logs: ['odd'] });
+  const [log, report] = describeService(standIn).reports;
+  expect(log?.text).toMatch(/^\S+ info {2}APP: second {"n":1}\n\S+ info {2}APP: first {"n":1}$/);
+  expect(JSON.parse(report?.text ?? '')).toEqual({ logs: ['odd'] });
 });

@@ -22,8 +22,7 @@ export * from './transport';
 export type * from './updater';
 
 /**
- * Everything that the player asks of the device it runs on. Every asynchronous call settles; only those of the
- * package's native services take the time that they want.
+ * Everything that the player asks of the device it runs on. Every asynchronous call settles.
  * What no feature asks for yet has its interface beside this file, and joins when the first feature needs it.
  */
 export interface Device {

@@ -131,10 +131,7 @@ export interface NativeServiceEvents {
 }
 
 export interface NativeServices {
-  /**
-   * Null on a package that is older than the service. May throw. The calls are the package's own, and so is the time
-   * that they take.
-   */
+  /** Null on a package that is older than the service. May throw. */
   find<Name extends keyof NativeServiceTable>(name: Name): NativeServiceTable[Name] | null;
   on<Event extends keyof NativeServiceEvents>(
     event: Event,

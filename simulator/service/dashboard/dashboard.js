@@ -83,7 +83,9 @@ function showPlaylists(screens) {
 function drawScreen({ tvId, name, isPaired, isConnected, activity }) {
   const item = make('li');
   const state = [isConnected ? 'conectada' : 'desconectada', isPaired ? 'pareada' : 'sem dono'];
-  if (isConnected && activity) state.push(ACTIVITIES[activity] ?? activity);
+  // Just paired, a screen has not yet said anything newer.
+  const isOutdated = isPaired && activity === 'PAIRING';
+  if (isConnected && activity && !isOutdated) state.push(ACTIVITIES[activity] ?? activity);
   item.append(
     make('strong', name),
     make('span', state.join(' · '), { className: 'quiet' }),

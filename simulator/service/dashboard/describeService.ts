@@ -1,8 +1,22 @@
+import * as v from 'valibot';
+
 import type { Note } from '../Notebook';
 import type { StandIn } from '../StandIn';
 
 /** A playlist made for a benchmark is no reading matter. */
 const SHOWN_ITEMS = 50;
+
+const LogSchema = v.object({
+  logs: v.array(
+    v.object({
+      timestamp: v.string(),
+      level: v.string(),
+      tag: v.string(),
+      message: v.string(),
+      data: v.optional(v.unknown(), {}),
+    }),
+  ),
+});
 
 /** Everything that the dashboard page shows, as JSON. */
 export function describeService(standIn: StandIn) {
@@ -36,7 +50,7 @@ export function describeService(standIn: StandIn) {
       kind,
       count,
       at: latest[0]?.at,
-      text: latest.map(({ body }) => JSON.stringify(body, shorten, 2)).join('\n\n'),
+      text: latest.map(({ body }) => readable(body)).join('\n'),
     })),
   };
 }
@@ -56,6 +70,23 @@ function lastActivity(standIn: StandIn, tvId: string): string | null {
         : null,
     );
   return activities.reverse().find((activity) => typeof activity === 'string') ?? null;
+}
+
+/** A log as lines, the newest first; everything else as it came. */
+function readable(body: unknown): string {
+  const { success, output } = v.safeParse(LogSchema, body);
+  if (!success) return `${JSON.stringify(body, shorten, 2)}\n`;
+  return output.logs
+    .map(({ timestamp, level, tag, message, data }) => {
+      const time = new Date(timestamp).toLocaleTimeString('pt-BR');
+      // The names of the run are on every line.
+      const details = JSON.stringify(data, (key, value) =>
+        key.startsWith('_') ? undefined : shorten(key, value),
+      );
+      return `${time} ${level.padEnd(5)} ${tag}: ${message}${details === '{}' ? '' : ` ${details}`}`;
+    })
+    .reverse()
+    .join('\n');
 }
 
 /** Tokens and file contents say nothing to a reader. */

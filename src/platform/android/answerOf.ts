@@ -1,7 +1,6 @@
+import { failAfter } from '../../lib/failAfter';
+
 /** The platform's answer, or a failure when it keeps us waiting: some of its calls can hang for ever. */
 export function answerOf<T>(call: string, answer: Promise<T>, ms = 30_000): Promise<T> {
-  return new Promise<T>((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(`${call}: no answer for ${ms} ms`)), ms);
-    answer.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
+  return failAfter(answer, ms, () => new Error(`${call}: no answer for ${ms} ms`));
 }

@@ -27,14 +27,15 @@ export function download(request: DownloadRequest): Promise<DownloadResult> {
     };
     const startTimer = () => setTimeout(() => giveUp(idleTimeoutError(idleTimeoutMs)), idleTimeoutMs);
     const abort = () => giveUp(new Error('Download aborted'));
-    let timer = startTimer();
 
     const start = request.resume ? continueFile : replaceFile;
+    // It may throw, and then there is nothing to wait for.
     const transfer = start(request, (written, total) => {
       clearTimeout(timer);
       timer = startTimer();
       onProgress?.(written, total < 0 ? null : total);
     });
+    let timer = startTimer();
     signal?.addEventListener('abort', abort);
     if (signal?.aborted) abort();
     transfer.finished.then(resolve, reject).finally(() => {

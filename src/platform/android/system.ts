@@ -11,6 +11,7 @@ import type { BuildFacts, DeviceKind, Display, HardwareFacts } from '../hardware
 import type { NativeServices, NativeServiceTable } from '../nativeServices';
 import type { Network, NetworkReading } from '../network';
 import { answerOf } from './answerOf';
+import { withLimits } from './withLimits';
 
 const ALGORITHMS = {
   MD5: CryptoDigestAlgorithm.MD5,
@@ -89,7 +90,10 @@ export const androidHardware: HardwareFacts = {
 const services: Partial<NativeServiceTable> = NativeModules;
 
 export const androidServices: NativeServices = {
-  find: (name) => services[name] ?? null,
+  find(name) {
+    const service = services[name];
+    return service ? withLimits(service) : null;
+  },
   on(event, listener) {
     const subscription = DeviceEventEmitter.addListener(event, listener);
     return () => subscription.remove();

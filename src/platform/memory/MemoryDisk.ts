@@ -22,6 +22,10 @@ export class MemoryDisk {
     return [...this.tree.values()].reduce((sum, file) => sum + (file?.bytes.length ?? 0), 0);
   }
 
+  get freeSpace(): number {
+    return Math.max(0, this.capacity - this.usedSpace);
+  }
+
   /** Undefined for nothing, null for a directory. */
   find(path: string): StoredFile | null | undefined {
     return this.tree.get(toDevicePath(path));
@@ -33,14 +37,20 @@ export class MemoryDisk {
     return stored.bytes;
   }
 
+  /** Writes into the file itself: a full disk costs the old content, and keeps only the beginning of the new one. */
   store(path: string, bytes: Uint8Array): void {
     this.requireParent(path);
     const replaced = this.find(path);
     if (replaced === null) throw new Error(`EISDIR: illegal operation on a directory, open '${path}'`);
-    if (this.usedSpace - (replaced?.bytes.length ?? 0) + bytes.length > this.capacity) {
-      throw new Error('ENOSPC: no space left on device, write');
-    }
-    this.tree.set(toDevicePath(path), { bytes, modifiedAt: Date.now() / 1000 });
+    const room = this.freeSpace + (replaced?.bytes.length ?? 0);
+    this.tree.set(toDevicePath(path), { bytes: bytes.subarray(0, room), modifiedAt: Date.now() / 1000 });
+    if (bytes.length > room) throw full();
+  }
+
+  /** Writes elsewhere first, so that the old file and the new one must fit side by side. */
+  replace(path: string, bytes: Uint8Array): void {
+    if (bytes.length > this.freeSpace) throw full();
+    this.store(path, bytes);
   }
 
   makeDirectory(path: string): void {
@@ -65,6 +75,11 @@ export class MemoryDisk {
     if (!this.tree.has(source)) throw missing(from);
     this.requireParent(to);
     if (source === target) return;
+    const [stored, replaced] = [this.tree.get(source), this.tree.get(target)];
+    const fits = replaced === undefined || (replaced === null) === (stored === null);
+    if (!fits || this.within(target).length > 1 || target.startsWith(`${source}/`)) {
+      throw new Error(`EINVAL: cannot take the place of '${to}', rename '${from}'`);
+    }
     const moved = this.within(source).map((path) => [path, this.tree.get(path) ?? null] as const);
     this.delete(to);
     this.delete(from);
@@ -96,4 +111,5 @@ function toDevicePath(uri: string): string {
 }
 
 const parentOf = (devicePath: string) => devicePath.replace(/\/[^/]*$/, '');
+const full = () => new Error('ENOSPC: no space left on device, write');
 const missing = (path: string) => new Error(`ENOENT: no such file or directory, open '${path}'`);

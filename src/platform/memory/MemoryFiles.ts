@@ -106,7 +106,7 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
   }
 
   freeSpace(): Promise<number> {
-    return this.read('freeSpace', '', () => this.disk.capacity - this.disk.usedSpace);
+    return this.read('freeSpace', '', () => this.disk.freeSpace);
   }
 
   totalSpace(): Promise<number> {
@@ -122,9 +122,8 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
     if (answer.status >= 200 && answer.status < 300) {
       const kept = answer.status === 206 ? held : new Uint8Array();
       const received = Buffer.concat([kept, answer.bytes]);
-      if (!answer.isBroken || resume) {
-        await this.write('download', to, () => this.disk.store(to, received));
-      }
+      if (resume) await this.write('download', to, () => this.disk.store(to, received));
+      else if (!answer.isBroken) await this.write('download', to, () => this.disk.replace(to, received));
       onProgress?.(received.length, kept.length + Number(answer.headers['content-length']));
     }
     if (answer.isBroken) throw new Error('Network request failed');

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { createMemoryDevice } from '.';
 
 it('fails and hangs the calls that a test names, and stores nothing by them', async () => {
-  const { storage, files } = createMemoryDevice();
+  const { storage } = createMemoryDevice();
   storage.fail('set', { only: 'a', times: 1, error: 'database is locked' });
   await storage.set('b', '1');
   await expect(storage.set('a', '1')).rejects.toThrow('database is locked');
@@ -16,9 +16,19 @@ it('fails and hangs the calls that a test names, and stores nothing by them', as
   ).toBe('hangs');
   storage.heal();
   expect(await storage.get('a')).toBe('1');
+});
 
+it('loses a text that is written over on a full disk, but no file that a download would replace', async () => {
+  const { files, server } = createMemoryDevice();
+  const [state, film] = [`${files.cacheDirectory}state`, `${files.cacheDirectory}film`];
+  files.put(state, 'old');
+  files.put(film, 'old');
   files.fillDisk();
-  await expect(files.writeText(`${files.cacheDirectory}a`, 'a')).rejects.toThrow('ENOSPC');
+  await expect(files.writeText(state, 'newer')).rejects.toThrow('ENOSPC');
+  expect(await files.readText(state)).toBe('new');
+  server.answer('https://a/film', { body: 'new' });
+  await expect(files.download({ url: 'https://a/film', to: film })).rejects.toThrow('ENOSPC');
+  expect(await files.readText(film)).toBe('old');
 });
 
 it('restarts on what was stored before the power went', async () => {
