@@ -1,11 +1,9 @@
-import * as v from 'valibot';
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { computeBackoffDelay } from './computeBackoffDelay';
 import { HeldManager } from './HeldManager';
 import { inTime } from './inTime';
 import { Listeners } from './Listeners';
-import { safeJsonParse } from '../services/logging/safeJsonParse';
 import { SingleFlight } from './SingleFlight';
 
 afterEach(() => {
@@ -88,24 +86,4 @@ test.each([
 ])('attempt %d with a jitter of %d ms waits %d ms', (attempt, jitterMs, delay) => {
   const random = () => 0.5;
   expect(computeBackoffDelay({ attempt, baseMs: 2000, maxMs: 30_000, jitterMs, random })).toBe(delay);
-});
-
-test('a text that cannot be used gives the fallback and one warning that keeps its secrets', () => {
-  const warnings: string[] = [];
-  vi.spyOn(console, 'warn').mockImplementation((line: string) => void warnings.push(line));
-  const fallback = { pin: 0 };
-  const schema = v.object({ pin: v.number(), volume: v.optional(v.number(), 1) });
-
-  expect(safeJsonParse('null', fallback)).toBeNull();
-  expect(safeJsonParse('{"pin":5,"more":1}', fallback, schema)).toEqual({ pin: 5, volume: 1 });
-  expect(warnings).toEqual([]);
-
-  for (const text of [null, '{"pin"', '{"pin":"hunter2"}']) {
-    expect(safeJsonParse(text, fallback, schema)).toBe(fallback);
-  }
-  expect(warnings).toEqual([
-    expect.stringContaining('invalid input {"inputType":"null","success":false,"data":{"pin":0},'),
-    expect.stringContaining('json parse failed'),
-    expect.stringContaining('[{"path":"pin","message":"Invalid type: Expected number"}]'),
-  ]);
 });

@@ -1,12 +1,12 @@
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
 import { MediaErrorBoundary } from '../components/boundaries/MediaErrorBoundary';
 import { PairingErrorBoundary } from '../components/boundaries/PairingErrorBoundary';
-import { PlayerRecoveryBoundary } from '../components/boundaries/PlayerRecoveryBoundary';
 import { ConnectionStatusBar } from '../components/ConnectionStatusBar';
 import { UpdateOverlays } from '../components/updates/UpdateOverlays';
+import { VersionIndicator } from '../components/VersionIndicator';
 import { COLORS } from '../constants/colorPalettes';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { setPlaylistVisible } from '../services/proofOfPlay/visualMediaTracker';
@@ -34,15 +34,28 @@ export function NavigationContainer({ appState }: { appState: AppCoreState }) {
     <View style={styles.root} collapsable={false}>
       {isLocked ? isShuttingDown ? null : <Locked /> : <Screen appState={appState} />}
       {showConnectionStatus ? (
-        <ConnectionStatusBar
-          isWebSocketConnected={!appState.isOffline}
-          isInternetConnected={appState.networkStatus.isConnected}
-          isInternetReachable={appState.networkStatus.isInternetReachable}
-          networkType={appState.networkStatus.type}
-        />
+        <Extra>
+          <ConnectionStatusBar
+            isWebSocketConnected={!appState.isOffline}
+            isInternetConnected={appState.networkStatus.isConnected}
+            isInternetReachable={appState.networkStatus.isInternetReachable}
+            networkType={appState.networkStatus.type}
+          />
+        </Extra>
       ) : null}
-      <UpdateOverlays />
+      <Extra>
+        <UpdateOverlays />
+      </Extra>
     </View>
+  );
+}
+
+/** Once it can't be drawn it stays away: the screen below matters more. */
+function Extra({ children }: { children: ReactNode }) {
+  return (
+    <ErrorBoundary enableAutoRecovery={false} fallback={null}>
+      {children}
+    </ErrorBoundary>
   );
 }
 
@@ -63,22 +76,20 @@ function Screen({ appState }: { appState: AppCoreState }) {
       mediaTitle={currentMedia?.title}
       onSkipMedia={() => useTVStore.getState().nextMedia()}
     >
-      <PlayerRecoveryBoundary onForceReconnect={() => reconnect('media_player_recovery')}>
-        <MediaScreen
-          medias={appState.medias}
-          currentMedia={currentMedia}
-          onMediaEnd={appState.handleMediaEndCallback}
-          onMediaStart={appState.handleMediaStartCallback}
-          onError={appState.handleMediaErrorCallback}
-          isOffline={appState.isOffline}
-          isLoadingMedias={appState.isLoadingMedias}
-          hasTimedOut={appState.mediaLoadingTimedOut}
-          onRetry={appState.handleMediaRetry}
-          onForceReconnect={() => reconnect('media_auto_recovery')}
-          isAllOutOfSchedule={appState.isAllOutOfSchedule}
-          onVideoPositionAdvance={appState.resetStallTimer}
-        />
-      </PlayerRecoveryBoundary>
+      <MediaScreen
+        medias={appState.medias}
+        currentMedia={currentMedia}
+        onMediaEnd={appState.handleMediaEndCallback}
+        onMediaStart={appState.handleMediaStartCallback}
+        onError={appState.handleMediaErrorCallback}
+        isOffline={appState.isOffline}
+        isLoadingMedias={appState.isLoadingMedias}
+        hasTimedOut={appState.mediaLoadingTimedOut}
+        onRetry={appState.handleMediaRetry}
+        onForceReconnect={() => reconnect('media_auto_recovery')}
+        isAllOutOfSchedule={appState.isAllOutOfSchedule}
+        onVideoPositionAdvance={appState.resetStallTimer}
+      />
     </MediaErrorBoundary>
   );
 }
@@ -86,9 +97,14 @@ function Screen({ appState }: { appState: AppCoreState }) {
 /** Also in place of the screens that this player doesn't have yet. */
 function Pairing() {
   return (
-    <PairingErrorBoundary onReconnect={() => reconnect('pairing_screen_reconnect')}>
-      <PairingContainer />
-    </PairingErrorBoundary>
+    <>
+      <PairingErrorBoundary onReconnect={() => reconnect('pairing_screen_reconnect')}>
+        <PairingContainer />
+      </PairingErrorBoundary>
+      <Extra>
+        <VersionIndicator />
+      </Extra>
+    </>
   );
 }
 

@@ -1,4 +1,7 @@
+import { StatusBar } from 'react-native';
+
 import { AppErrorBoundary } from '../components/boundaries/AppErrorBoundary';
+import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
 import { SplashLoadingScreen } from '../components/SplashLoadingScreen';
 import { useTVAppCore } from '../hooks/app/useTVAppCore';
 import { NavigationContainer } from './NavigationContainer';
@@ -7,6 +10,7 @@ import { NavigationContainer } from './NavigationContainer';
 export function SafeTVApp() {
   return (
     <AppErrorBoundary>
+      <StatusBar hidden />
       <TVApp />
     </AppErrorBoundary>
   );
@@ -15,7 +19,9 @@ export function SafeTVApp() {
 function TVApp() {
   const appState = useTVAppCore();
   return appState.loadingState.isLoading ? (
-    <SplashLoadingScreen loadingState={appState.loadingState} />
+    <ErrorBoundary maxRetries={2}>
+      <SplashLoadingScreen loadingState={appState.loadingState} />
+    </ErrorBoundary>
   ) : (
     <NavigationContainer appState={appState} />
   );

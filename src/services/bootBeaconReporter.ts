@@ -1,7 +1,7 @@
 import { getLogger } from './logging/getLogger';
 import { type BootBeacon, clearBootBeacons, getPendingBootBeacons } from './resilience/nativeHeartbeat';
 
-const log = getLogger('boot-beacon-reporter');
+const log = getLogger('BOOT');
 
 /** A device that has just started may not know the date yet, but it knows how long it has been running. */
 export function bootClockConfidence({ wall_clock_ms, uptime_ms }: BootBeacon, now = Date.now()) {

@@ -6,7 +6,7 @@ import { readBootStaleness } from './resilience/appHeartbeat';
 import { readLastReloadEvent, type ReloadEvent } from './safeReload';
 import { healthEventBatcher } from './telemetry/healthEventBatcher';
 
-const log = getLogger('boot-classifier');
+const log = getLogger('boot');
 
 export const CRASH_STALENESS_THRESHOLD_MS = 90_000;
 export const APP_GAP_MIN_MS = 120_000;

@@ -178,6 +178,18 @@ test('a day offline with a busy log stays within its bounds and keeps what matte
   expect(requests.at(-1)?.body.logs_dropped_count).toBe(4400);
 });
 
+test('what repeats all through an outage does not push out what was said once', async () => {
+  reply = offline;
+  await start();
+  write('the reason', { level: 'warn' });
+  for (let i = 0; i < 10_100; i += 1) write('connection failed', { level: 'error' });
+  await pass(60_000);
+  reply = accept;
+  requests = [];
+  await pass(60_000);
+  expect(messages().slice(0, 2)).toEqual(['the reason', 'connection failed']);
+});
+
 test('an outage writes a long queue once a minute, and a short one at once for what matters', async () => {
   reply = offline;
   await start();

@@ -1,10 +1,9 @@
-import { computeBackoffDelay } from '../lib/computeBackoffDelay';
 import { errorText } from '../lib/errorText';
 import { asRecord } from '../lib/records';
 import { device, type KeyValueStore } from '../platform';
 import { LogBufferService, type LogEntry } from './logBuffer';
 import { getLogger } from './logging/getLogger';
-import { logPriority, PRIORITY_WARN } from './logging/logPolicy';
+import { isProbativeTag, logPriority, PRIORITY_WARN } from './logging/logPolicy';
 import { PersistentQueueCore } from './queue/PersistentQueueCore';
 import { LogEndpoint } from './telemetry/logs/LogEndpoint';
 import { LogUploadItemSchema, type LogUploadItem } from './telemetry/logs/LogUploadItem';
@@ -19,13 +18,16 @@ const MAX_RETRIES = 5;
 const MAX_BUFFER = 10_000;
 /** Room for a full queue of usual lines. */
 const MAX_TOTAL_BYTES = 5_000_000;
+/** In an outage the same few errors come every half minute: they must not push out what was said once. */
+const PRIORITY_REPEATED = 0;
+const MOST_REMEMBERED = 1000;
 const PERSIST_DEBOUNCE_MS = 2000;
 const PERSIST_BACKLOG_MS = 60_000;
 const WEEK_MS = 604_800_000;
 
 /** The log of an outage leaves at a pace that the server accepts and the playback doesn't feel. */
 const BACKLOG_PAUSE_MS = 1000;
-const RETRY = { baseMs: 500, maxMs: 30_000, jitterMs: 250 };
+const JITTER_MS = 250;
 
 /** "later": nothing is wrong with the batch. "refused": our server itself won't have it. */
 type Outcome = 'taken' | 'later' | 'failed' | 'refused';
@@ -42,6 +44,8 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
    * have is found.
    */
   private batchLimit = BATCH.maxItems;
+  /** What was said since the last success. */
+  private readonly said = new Set<string>();
 
   constructor(
     private readonly buffer: Pick<LogBufferService, 'subscribe'> = LogBufferService.getInstance(),
@@ -56,7 +60,7 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
           maxSize: MAX_BUFFER,
           maxTotalBytes: MAX_TOTAL_BYTES,
           ttlMs: WEEK_MS,
-          priorityOf: (item) => logPriority(item.log),
+          priorityOf: ({ log: line, isRepeated }) => (isRepeated ? PRIORITY_REPEATED : logPriority(line)),
           persistDebounceMs: PERSIST_DEBOUNCE_MS,
           persistImmediateAbove: PRIORITY_WARN,
           persistBacklogMs: PERSIST_BACKLOG_MS,
@@ -108,12 +112,6 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     return true;
   }
 
-  /** The pauses grow until an attempt succeeds. */
-  backoffReschedule(): void {
-    this.failures += 1;
-    this.pause(computeBackoffDelay({ attempt: this.failures, ...RETRY }));
-  }
-
   override destroy(): void {
     this.unsubscribe?.();
     this.unsubscribe = null;
@@ -132,6 +130,7 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     const outcome = await this.send(batch);
     if (outcome === 'taken') {
       await this.remove(batch);
+      this.said.clear();
       this.failures = 0;
       this.batchLimit = Math.min(BATCH.maxItems, 2 * this.batchLimit);
       if (this.queue.size > 0) this.pause(BACKLOG_PAUSE_MS);
@@ -143,13 +142,29 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
       await this.remove(batch);
       await this.queue.countExternalDrop(1);
     }
-    this.backoffReschedule();
+    this.pauseLonger(JITTER_MS);
   }
 
   private async hold(entry: LogEntry): Promise<void> {
     const createdAt = new Date().toISOString();
-    await this.queue.add({ id: PersistentQueueCore.generateId(), createdAt, log: entry });
+    const isRepeated = this.isRepeated(entry);
+    await this.queue.add({
+      id: PersistentQueueCore.generateId(),
+      createdAt,
+      log: entry,
+      ...(isRepeated && { isRepeated }),
+    });
     await this.sendSoon();
+  }
+
+  private isRepeated({ level, tag, message }: LogEntry): boolean {
+    // Each of these proves something of its own.
+    if (isProbativeTag(tag)) return false;
+    const text = `${level} ${tag} ${message}`;
+    if (this.said.has(text)) return true;
+    if (this.said.size >= MOST_REMEMBERED) this.said.clear();
+    this.said.add(text);
+    return false;
   }
 
   private async send(batch: readonly LogUploadItem[]): Promise<Outcome> {

@@ -5,7 +5,7 @@ import { device, type GlobalErrors } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { resilienceSupervisor, type UnhealthySignal } from './resilience/ResilienceSupervisor';
 
-const log = getLogger('global-error-handler');
+const log = getLogger('global-error');
 
 const REPEAT_MS = 5_000;
 const LONGEST_SIGNATURE = 200;

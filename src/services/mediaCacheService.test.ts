@@ -51,9 +51,12 @@ test('tells players and the server which files are there', async () => {
 describe('a file that can’t be shown', () => {
   test('is fetched again when it has vanished, once an hour', async () => {
     const done = await downloaded();
+    const heard: unknown[] = [];
+    cache.onFileCorrected(({ id, isDownloaded }) => heard.push([id, isDownloaded]));
     await device.files.delete(done.localPath ?? '');
     device.server.isReachable = false;
     expect(await cache.reportUnplayableFile(done)).toBe(done);
+    expect(heard).toEqual([['picture', false]]);
     expect((await cache.getCachedMediaList())[0]).toMatchObject({ id: 'picture', isDownloaded: false });
 
     device.server.isReachable = true;
@@ -64,6 +67,15 @@ describe('a file that can’t be shown', () => {
     await vi.advanceTimersByTimeAsync(3_600_001);
     expect(await cache.reportUnplayableFile(done)).toMatchObject({ isDownloaded: true });
     expect(await cache.isMediaReadyAsync(done)).toBe(true);
+    expect(heard.at(-1)).toEqual(['picture', true]);
+  });
+
+  test('is not fetched again when only a former playlist has it', async () => {
+    const done = await downloaded();
+    await cache.saveCachedMediaList([{ id: 'b', type: 'image', title: 'b' }]);
+    await device.files.delete(done.localPath ?? '');
+    await cache.reportUnplayableFile(done);
+    expect(device.server.requests).toHaveLength(1);
   });
 
   test('is replaced when it fails again and again', async () => {
@@ -78,6 +90,53 @@ describe('a file that can’t be shown', () => {
       isDownloaded: true,
       localPath: done.localPath,
     });
+  });
+});
+
+describe('a new playlist', () => {
+  const film: Media = { id: 'film', title: '', type: 'video', url: 'https://a.tv/film.mp4', isActive: true };
+
+  test('lets go of the former one’s files when it has its own', async () => {
+    const done = await downloaded();
+    device.server.answer(film.url ?? '', { status: 503 });
+    await cache.saveCachedMediaList([film]);
+    const first = cache.ensureAllDownloaded([film]);
+    await vi.advanceTimersByTimeAsync(20_000);
+    await first;
+    await cache.reconcileAllMediasOnDisk();
+    expect(await cache.isMediaReadyAsync(done)).toBe(true);
+
+    device.server.answer(film.url ?? '', { body: 'film' });
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect((await cache.ensureAllDownloaded([film]))[0]?.isDownloaded).toBe(true);
+    expect(await cache.isMediaReadyAsync(done)).toBe(false);
+  });
+
+  test('is given up for now when the network is gone', async () => {
+    device.network.change({ isConnected: false });
+    const ended = vi.fn();
+    void cache.ensureAllDownloaded([film, media]).then(ended);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(ended).toHaveBeenCalled();
+  });
+
+  test('takes the line from the former one', async () => {
+    const former = Array.from({ length: 9 }, (_, i) => ({
+      ...film,
+      id: `${i}`,
+      url: `https://a.tv/${i}.mp4`,
+    }));
+    device.server.hang(/./);
+    device.server.answer(film.url ?? '', { body: 'film' });
+    void cache.ensureAllDownloaded(former);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(rooms.running.count).toBeGreaterThan(0);
+
+    expect((await cache.ensureAllDownloaded([film]))[0]?.isDownloaded).toBe(true);
+    const { length } = device.server.requests;
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(device.server.requests).toHaveLength(length);
+    expect(rooms.running.count).toBe(0);
   });
 });
 

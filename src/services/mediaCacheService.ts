@@ -35,7 +35,6 @@ export class MediaCacheService {
     this.playlist = new PlaylistDownloads(rooms);
     this.upkeep = new DiskUpkeep(rooms);
     this.removal = new MediaRemoval(rooms, this.playlist);
-    this.retryWhenConnected();
     void this.upkeep.initializeCache();
   }
 
@@ -66,6 +65,11 @@ export class MediaCacheService {
     return this.rooms.downloader.downloadMedia(media, options);
   }
 
+  /** For when our server answers again: a bad line or a portal may be all that was wrong. */
+  retryFailedDownloads(): void {
+    this.rooms.retryTracker.clearAll();
+  }
+
   isDownloadInProgress(mediaId: string): boolean {
     return this.rooms.running.isRunning(mediaId);
   }
@@ -86,6 +90,11 @@ export class MediaCacheService {
   /** For players: the file is gone, or it couldn't be opened. Gives the media as it is afterwards; never rejects. */
   reportUnplayableFile(media: Media): Promise<Media> {
     return this.unplayableFiles.report(media);
+  }
+
+  /** For who plays a list: the file of an item has turned out to be gone, or is back. Returns the way to leave. */
+  onFileCorrected(listener: (media: Media) => void): () => void {
+    return this.rooms.correctionListeners.add(listener);
   }
 
   /** The file isn't deleted while it is on the screen. */
@@ -191,15 +200,6 @@ export class MediaCacheService {
       file_size: fileSize || size,
       ...(downloadedAt && { downloaded_at: downloadedAt }),
     };
-  }
-
-  /** What failed on a bad line needn't wait for the end of its pause. */
-  private retryWhenConnected(): void {
-    let wasConnected = true;
-    this.rooms.device.network.subscribe(({ isConnected }) => {
-      if (isConnected && !wasConnected) this.rooms.retryTracker.connectionReturned();
-      wasConnected = isConnected;
-    });
   }
 }
 

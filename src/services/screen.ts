@@ -17,6 +17,8 @@ export interface Screen {
   readonly isAuthenticated: boolean;
   /** Its socket is open. */
   readonly isConnected: boolean;
+  /** The server has heard on this connection whose screen it is. It drops the reports of a stranger. */
+  readonly canReport: boolean;
   readonly activity: TVOperationalSnapshot;
   /** It rests, for a restart or an installation: nobody is to start anything. */
   readonly isShuttingDown: boolean;
@@ -51,6 +53,7 @@ const NOBODY: Screen = {
   userId: null,
   isAuthenticated: false,
   isConnected: false,
+  canReport: false,
   activity: { operationalState: 'UNKNOWN', currentMediaId: null, isPlaying: false },
   isShuttingDown: false,
   send: () => false,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../platform/memory';
+import { HttpService } from './http/httpService';
 import { ServerClock, SettingsApi } from './serverClock';
 
 const NOON = Date.UTC(2026, 0, 5, 12);
@@ -14,7 +15,11 @@ function start(device = createMemoryDevice()) {
     body: { serverTimeUtc: new Date(NOON).toISOString(), timestamp: NOON, timezone: 'UTC' },
   }));
   device.server.answer(/server\/time/, answer);
-  return { device, answer, clock: new ServerClock(new SettingsApi(device.http), device.storage) };
+  return {
+    device,
+    answer,
+    clock: new ServerClock(new SettingsApi(new HttpService(device.http)), device.storage),
+  };
 }
 
 test('a television that wakes in 1970 has the time of the server, now and at its next start', async () => {
@@ -32,6 +37,8 @@ test('a television that wakes in 1970 has the time of the server, now and at its
   const next = start(device.restart()).clock;
   await vi.advanceTimersByTimeAsync(0);
   expect(next.now()).toBe(NOON);
+  await vi.advanceTimersByTimeAsync(3 * HOUR);
+  expect(next.now()).toBe(NOON + 3 * HOUR);
 });
 
 test('a date that is set back shifts no schedule, and one that jumped has the server asked again', async () => {

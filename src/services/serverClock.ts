@@ -1,17 +1,15 @@
 /** The playback engine's "now": schedules are made on the server, and the clocks of televisions are often wrong. */
 import * as v from 'valibot';
 
-import { API_CONFIG } from '../constants/apiConfig';
 import { ServerTimeResponseSchema } from '../contracts/playerSchemas';
 import { errorText } from '../lib/errorText';
-import { failAfter } from '../lib/failAfter';
 import { guarded } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
 import { schemaIssuesText } from '../lib/schemaIssues';
 import { SingleFlight } from '../lib/SingleFlight';
 import { uptimeMs } from '../lib/Stopwatch';
-import { device, type HttpTransport, type KeyValueStore } from '../platform';
-import { HttpError } from './http/HttpError';
+import { device, type KeyValueStore } from '../platform';
+import { httpService, type HttpService } from './http/httpService';
 import { getLogger } from './logging/getLogger';
 
 const log = getLogger('settings-store');
@@ -51,38 +49,24 @@ const serverTimeSchema = v.pipe(
 );
 
 export class SettingsApi {
-  constructor(
-    private readonly send: HttpTransport = device.http,
-    private readonly baseURL = API_CONFIG.apiBaseUrl,
-  ) {}
+  constructor(private readonly http: Pick<HttpService, 'request'> = httpService) {}
 
   async getServerTime(): Promise<ServerTime> {
-    const abort = new AbortController();
     try {
-      const asking = this.ask(abort.signal);
-      return await failAfter(asking, REQUEST_LIMIT_MS, () => {
-        abort.abort();
-        return new Error('Server time request timeout');
+      const answer = await this.http.request('/api/server/time', {
+        isAnonymous: true,
+        timeoutMs: REQUEST_LIMIT_MS,
       });
+      const checked = v.safeParse(serverTimeSchema, answer);
+      if (!checked.success) {
+        throw new Error(`Invalid server time response: ${schemaIssuesText(checked.issues)}`);
+      }
+      apiLog.info('Server time fetched successfully', { timestamp: checked.output.timestamp });
+      return checked.output;
     } catch (error) {
       apiLog.error('Failed to fetch server time', { error: errorText(error) });
       throw error;
     }
-  }
-
-  private async ask(signal: AbortSignal): Promise<ServerTime> {
-    const response = await this.send(`${this.baseURL}/api/server/time`, {
-      headers: { 'Content-Type': 'application/json' },
-      signal,
-    });
-    const { ok, status, statusText } = response;
-    if (!ok) throw new HttpError(status, statusText, await response.text().catch(() => ''));
-    const checked = v.safeParse(serverTimeSchema, await response.json());
-    if (!checked.success) {
-      throw new Error(`Invalid server time response: ${schemaIssuesText(checked.issues)}`);
-    }
-    apiLog.info('Server time fetched successfully', { timestamp: checked.output.timestamp });
-    return checked.output;
   }
 }
 
@@ -96,8 +80,8 @@ interface Sample extends ServerTime {
 
 export class ServerClock {
   private sample: Sample | null = null;
-  /** No instant before this one has ever been now again. */
-  private earliest = 0;
+  /** By the last that is known of the server, the device has started no earlier than this. */
+  private earliestStart = -Infinity;
   private savedAt = -Infinity;
   private readonly flight = new SingleFlight<void>();
   private readonly jumps = new Listeners<[]>((error) =>
@@ -111,7 +95,7 @@ export class ServerClock {
     void guarded(log.warn, 'Falha ao ler último horário do servidor', async () => {
       const before = this.now();
       const stored = Number(await storage.get(LAST_SERVER_TIME_KEY));
-      if (stored > this.earliest) this.earliest = stored;
+      if (stored > 0) this.earliestStart = Math.max(this.earliestStart, stored - uptimeMs());
       this.tellJump(before);
     });
   }
@@ -125,7 +109,7 @@ export class ServerClock {
     const date = Date.now();
     const { sample } = this;
     // A television wakes in 1970 until the network corrects it, and then no campaign would have begun.
-    if (!sample) return Math.max(date, this.earliest);
+    if (!sample) return Math.max(date, this.earliestStart + uptimeMs());
     // Too little after a sleep, in which the uptime stands still.
     const byUptime = sample.timestamp + uptimeMs() - sample.uptime;
     // Too much when the date was corrected by years: then it is right by itself.
@@ -176,7 +160,7 @@ export class ServerClock {
       log.warn('Clock drift detected', { driftMs: drift, thresholdMs: CLOCK_DRIFT_THRESHOLD_MS, timestamp });
     }
     log.info('Server time synced successfully', { timestamp });
-    this.earliest = timestamp;
+    this.earliestStart = timestamp - uptimeMs();
     this.tellJump(before);
     if (uptimeMs() - this.savedAt < SAVE_SPACING_MS) return;
     this.savedAt = uptimeMs();

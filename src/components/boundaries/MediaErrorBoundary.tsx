@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 
 import { getLogger } from '../../services/logging/getLogger';
 import { RecoveryBoundary, type RecoveryRules } from './RecoveryBoundary';
@@ -9,43 +9,33 @@ const rules: RecoveryRules = {
   log,
   caught: 'Media component error caught',
   status: 'Recuperando mídia...',
-  maxRetries: 5,
+  // An item that breaks the screen a second time would break it at every try.
+  maxRetries: 1,
   baseDelayMs: 1500,
   maxDelayMs: 5000,
   pauseMs: 3000,
   pauseStatus: 'Pulando para próxima mídia...',
+  // Some items in a row may be broken while the others are fine.
+  cyclesBeforeReload: 10,
 };
 
 interface MediaErrorBoundaryProps {
   children: ReactNode;
   mediaId?: string | undefined;
   mediaTitle?: string | undefined;
-  onError?: (error: Error) => void;
   onSkipMedia: () => void;
 }
 
-/** An item that breaks the screen a second time is skipped: it would break it at every try. */
-export function MediaErrorBoundary({
-  mediaId,
-  mediaTitle,
-  onError,
-  onSkipMedia,
-  children,
-}: MediaErrorBoundaryProps) {
-  const brokenId = useRef<string | undefined>(undefined);
+/** The boundary of the playlist: it goes on with the next item when one can't be drawn. */
+export function MediaErrorBoundary({ mediaId, mediaTitle, onSkipMedia, children }: MediaErrorBoundaryProps) {
   return (
     <RecoveryBoundary
       rules={rules}
       {...(mediaTitle && { detail: mediaTitle })}
-      onError={(error) => {
-        onError?.(error);
-        if (mediaId && brokenId.current === mediaId) {
-          log.warn('Skipping problematic media', { mediaId, mediaTitle });
-          onSkipMedia();
-        }
-        brokenId.current = mediaId;
+      onExhausted={() => {
+        log.warn('Skipping problematic media', { mediaId, mediaTitle });
+        onSkipMedia();
       }}
-      onPauseOver={onSkipMedia}
     >
       {children}
     </RecoveryBoundary>

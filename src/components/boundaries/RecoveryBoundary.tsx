@@ -2,6 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { guardedSync } from '../../lib/guarded';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { device } from '../../platform';
 import type { getLogger } from '../../services/logging/getLogger';
 import { safeReload } from '../../services/safeReload';
@@ -18,6 +19,8 @@ export interface RecoveryRules {
   /** After the last retry, before everything begins again. */
   pauseMs: number;
   pauseStatus: string;
+  /** After so many cycles that all failed, the logic's memory is what is broken. */
+  cyclesBeforeReload?: number;
 }
 
 interface RecoveryBoundaryProps {
@@ -33,8 +36,6 @@ interface RecoveryBoundaryProps {
   onRetry?: (() => void) | undefined;
   /** The retries are used up. */
   onExhausted?: (() => void) | undefined;
-  /** Begins again after the pause. */
-  onPauseOver?: (() => void) | undefined;
 }
 
 interface State {
@@ -44,14 +45,12 @@ interface State {
 
 const WHOLE: State = { error: null, status: '' };
 
-/** After so many cycles that all failed, the logic's memory is what is broken. */
-const CYCLES_BEFORE_RELOAD = 2;
-
 /** Takes down only what it holds when that can't be drawn, and draws it again by itself, with growing pauses. */
 export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
   override state = WHOLE;
   private retries = 0;
   private cycles = 0;
+  private readonly sinceRetry = new Stopwatch();
   private timer: ReturnType<typeof setTimeout> | null = null;
 
   static getDerivedStateFromError(error: unknown): Partial<State> {
@@ -62,6 +61,8 @@ export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
     const { rules, onError } = this.props;
     // The rest of what failed together.
     if (this.timer !== null) return;
+    // What could be seen for a while isn't what restarts are for.
+    if (!this.sinceRetry.isWithin(rules.pauseMs)) this.cycles = 0;
     rules.log.error(rules.caught, {
       errorName: error.name,
       errorMessage: error.message,
@@ -100,24 +101,24 @@ export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
   }
 
   private pause(): void {
-    const { log, pauseMs, pauseStatus } = this.props.rules;
+    const { log, pauseMs, pauseStatus, cyclesBeforeReload = 2 } = this.props.rules;
     this.cycles += 1;
     log.warn('Max retries exhausted - scheduling cycle reset', { pauseMs, cycles: this.cycles });
     this.setState({ status: pauseStatus });
     guardedSync(log.error, 'onForceReconnect failed', this.props.onExhausted ?? (() => undefined));
-    if (this.cycles >= CYCLES_BEFORE_RELOAD) {
+    if (this.cycles >= cyclesBeforeReload) {
       safeReload('error_boundary_exhausted', 'ErrorBoundary').catch(() => undefined);
     }
     this.after(pauseMs, () => {
       log.info('Resetting retry cycle');
       this.retries = 0;
-      guardedSync(log.error, 'onPauseOver failed', this.props.onPauseOver ?? (() => undefined));
     });
   }
 
   private after(ms: number, then: () => void): void {
     this.timer = setTimeout(() => {
       this.timer = null;
+      this.sinceRetry.start();
       then();
       this.setState(WHOLE);
     }, ms);

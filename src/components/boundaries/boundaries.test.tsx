@@ -2,10 +2,12 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { current as device } from '../../platform/current';
 import { MediaErrorBoundary } from './MediaErrorBoundary';
 import { PlayerRecoveryBoundary } from './PlayerRecoveryBoundary';
 
 beforeEach(() => {
+  isBroken = false;
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
 });
@@ -46,6 +48,27 @@ test('what can’t be drawn leaves its neighbours alone and comes back by itself
   isBroken = false;
   await pass(15_000);
   expect(screen.getByText('Oferta')).toBeTruthy();
+});
+
+test('the logic restarts when nothing can be drawn, and not for one broken item among others', async () => {
+  const playlist = (lap: number, skip: () => void) => (
+    <MediaErrorBoundary onSkipMedia={skip}>
+      <Fragile text={`volta ${lap}`} />
+    </MediaErrorBoundary>
+  );
+  const { rerender } = render(playlist(0, vi.fn()));
+  for (let lap = 1; lap <= 15; lap += 1) {
+    isBroken = true;
+    rerender(playlist(lap, () => (isBroken = false)));
+    await pass(10_000);
+    expect(screen.getByText(`volta ${lap}`)).toBeTruthy();
+  }
+  expect(device.updater.reloads).toBe(0);
+
+  isBroken = true;
+  rerender(playlist(16, vi.fn()));
+  await pass(60_000);
+  expect(device.updater.reloads).toBe(1);
 });
 
 test('an item that breaks the screen twice is skipped', async () => {

@@ -23,3 +23,32 @@ test('a screen that plays for itself leaves the server alone until it is given t
   expect(tv.state.connected).toBe(true);
   expect(tv.showsGoodCode).toBe(true);
 });
+
+test('what a screen goes through without a network is in its log at the return', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  tv.loseNetwork();
+  await tv.restart();
+  await tv.pass(5 * 60_000);
+  tv.findNetwork();
+  await tv.pass(5 * 60_000);
+  const uploads = tv.device.server.requests.filter(({ url }) => url.endsWith('/logs/batch'));
+  expect(JSON.stringify(uploads).includes('Erro de conexão WebSocket')).toBe(true);
+});
+
+test('the screen stays awake, and is watched over, whatever its storage does', async () => {
+  const tv = new Television();
+  const ensureWatchdogScheduled = vi.fn(async () => undefined);
+  tv.device.nativeServices.provided.AppHeartbeat = { ensureWatchdogScheduled };
+  tv.device.storage.hang('get');
+  // Started behind another application, a screen can't ask for it yet.
+  vi.spyOn(tv.device.keepAwake, 'acquire').mockRejectedValueOnce(new Error('no window'));
+  tv.device.applicationState.current = 'background';
+  await tv.start();
+  expect(ensureWatchdogScheduled).toHaveBeenCalled();
+  expect(tv.device.keepAwake.tags.size).toBe(0);
+  tv.device.applicationState.change('active');
+  await tv.pass(0);
+  expect(tv.device.keepAwake.tags.size).toBe(1);
+});

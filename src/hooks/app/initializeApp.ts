@@ -1,8 +1,10 @@
-import { errorText } from '../../lib/errorText';
-import { guarded } from '../../lib/guarded';
+import { guarded, guardedSync } from '../../lib/guarded';
 import { inTime } from '../../lib/inTime';
+import { device } from '../../platform';
+import { subscribeAppLifecycle } from '../../services/appLifecycle';
 import { reportPendingBootBeacons } from '../../services/bootBeaconReporter';
 import { classifyAndLogBoot } from '../../services/bootClassifier';
+import { continuousLogBatcher } from '../../services/continuousLogBatcher';
 import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
 import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
 import { getLogger } from '../../services/logging/getLogger';
@@ -32,7 +34,8 @@ const STEP_LIMIT_MS = 5_000;
 /** What a start does, in this order. The playlist comes back from the disk with the login, before any network. */
 export async function initializeApp(): Promise<void> {
   log.info('Inicializando TV Store pela primeira vez');
-  void watchOverRun();
+  watchOverRun();
+  keepScreenAwake();
   void initLogContext();
   await step('Login armazenado', loadLogin);
   await step('Modo de operação', chooseMode);
@@ -41,6 +44,8 @@ export async function initializeApp(): Promise<void> {
   await step('TV Store', connectScreen);
   connectWhenTheModeAllows();
   await step('Horário do servidor', serverClock.fetch);
+  // A connection starts all the reports. Without one, the log of the outage would be lost.
+  void guarded(log.warn, 'Falha ao iniciar envio do log', () => continuousLogBatcher.start());
   log.info('Inicialização completa');
 }
 
@@ -83,17 +88,33 @@ async function chooseMode(): Promise<void> {
 }
 
 /** Each on its own: the screen needs whatever of it works. */
-async function watchOverRun(): Promise<void> {
-  installGlobalErrorHandler();
+function watchOverRun(): void {
+  guardedSync(log.warn, 'Falha ao instalar global error handler', installGlobalErrorHandler);
+  void ensureNativeWatchdog();
+  void tellHowLastRunEnded();
+  scheduleReloadHistoryClearOnStability();
+  void guarded(log.warn, 'Falha ao registrar boots do nativo', reportPendingBootBeacons);
+}
+
+async function tellHowLastRunEnded(): Promise<void> {
   await guarded(log.warn, 'Falha ao classificar boot', classifyAndLogBoot);
-  // They tell how the last run has ended, and are read by now.
+  // What the last run has left behind is read by now.
   startAppHeartbeat();
   await guarded(log.warn, 'Falha ao ler telemetria de reload', async () => {
     if (await readLastReloadEvent()) await clearLastReloadEvent();
   });
-  scheduleReloadHistoryClearOnStability();
-  await ensureNativeWatchdog();
-  await reportPendingBootBeacons().catch((error: unknown) =>
-    log.warn('Falha ao registrar boots do nativo', { error: errorText(error) }),
-  );
+}
+
+const AWAKE_TAG = 'quenvaris-tv-app';
+
+/** The system can't promise it to an application in the background, and forgets it with a window that it makes anew. */
+function keepScreenAwake(): void {
+  const ask = async () => {
+    await guarded(log.debug, 'Tela não era mantida acesa', () => device.keepAwake.release(AWAKE_TAG));
+    await guarded(log.warn, 'Falha ao manter a tela acesa', () => device.keepAwake.acquire(AWAKE_TAG));
+  };
+  void ask();
+  subscribeAppLifecycle(({ phase }) => {
+    if (phase === 'foreground') void ask();
+  });
 }

@@ -1,7 +1,5 @@
 import { useEffect, useState } from 'react';
 
-import { guarded } from '../../lib/guarded';
-import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
 import { computePlaylistShape } from '../../services/player/playlistShape';
 import { useLocalModeStore } from '../../stores/localModeStore';
@@ -101,11 +99,8 @@ function useInitialization(): boolean {
   useEffect(() => {
     if (!initialization) {
       log.info('APP_START');
-      void guarded(log.warn, 'Falha ao manter a tela acesa', () =>
-        device.keepAwake.acquire('quenvaris-tv-app'),
-      );
+      initialization = initializeApp();
     }
-    initialization ??= initializeApp();
     void initialization.then(() => setInitialized(true));
   }, []);
   return isInitialized;

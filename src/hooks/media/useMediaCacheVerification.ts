@@ -4,8 +4,10 @@ import { errorText } from '../../lib/errorText';
 import { basename } from '../../lib/paths';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
+import { isOnDisk } from '../../services/media/playability';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { useTVStore } from '../../stores/tv/tvStore';
+import { useEventCallback } from '../useEventCallback';
 
 const log = getLogger('media-cache-verification');
 
@@ -21,15 +23,19 @@ interface Answer extends CacheVerdict {
 
 const PENDING: CacheVerdict = { isThere: null, path: null };
 
-/** Looks whether the file that a media names is there, or finds one that the store hasn't heard of yet. */
-export function useMediaCacheVerification(media: Media | null): CacheVerdict {
+/**
+ * Looks at each showing whether the file that a media names is there, or finds one that the store hasn't heard of yet.
+ * What the last look at a media has found holds until the next one has ended.
+ */
+export function useMediaCacheVerification(media: Media | null, showingKey: string): CacheVerdict {
   const [answer, setAnswer] = useState<Answer | null>(null);
   const { id, localPath, isDownloaded, url } = media ?? {};
 
+  const look = useEventCallback(async () => (media ? findFile(media) : null));
   useEffect(() => {
     if (!id) return undefined;
     let isCurrent = true;
-    void verify({ id, localPath, isDownloaded, url })
+    void look()
       .catch((error: unknown) => {
         log.error('Erro ao verificar arquivo no disco', { error: errorText(error) });
         return null;
@@ -40,34 +46,25 @@ export function useMediaCacheVerification(media: Media | null): CacheVerdict {
     return () => {
       isCurrent = false;
     };
-  }, [id, localPath, isDownloaded, url]);
+  }, [look, id, localPath, isDownloaded, url, showingKey]);
 
   return answer && answer.mediaId === id ? answer : PENDING;
 }
 
-/** Null when there is no file. */
-async function verify({
-  id,
-  localPath,
-  isDownloaded,
-  url,
-}: Pick<Media, 'id'> &
-  Partial<Record<'localPath' | 'url', string | undefined>> & {
-    isDownloaded?: boolean | undefined;
-  }): Promise<string | null> {
-  if (localPath && isDownloaded) {
-    if (await mediaCacheService.isMediaReadyAsync({ id, localPath, isDownloaded })) return localPath;
-    log.warn('Arquivo localPath não existe no disco', { file: basename(localPath) });
+/** Null when there is no file. One that is being replaced is there until the new one is. */
+async function findFile(media: Media): Promise<string | null> {
+  const known = await mediaCacheService.reconcileMediaState(media);
+  if (!isOnDisk(known)) {
+    if (isOnDisk(media)) {
+      log.warn('Arquivo localPath não existe no disco', { file: basename(media.localPath ?? '') });
+      void mediaCacheService.reportUnplayableFile(media);
+    }
     return null;
   }
-  const found = url && !isDownloaded ? await mediaCacheService.getLocalPathForUrl(url) : null;
-  if (!found) return null;
-  log.info('Cache hit via hash index (store stale) — fixing store', { id });
-  const medias = useTVStore
-    .getState()
-    .medias.map((item) =>
-      item.id === id ? { ...item, isDownloaded: true, localPath: found, downloadInProgress: false } : item,
-    );
-  useTVStore.setState({ medias });
-  return found;
+  if (!isOnDisk(media)) {
+    log.info('Cache hit via hash index (store stale) — fixing store', { id: media.id });
+    const medias = useTVStore.getState().medias.map((item) => (item.id === media.id ? known : item));
+    useTVStore.setState({ medias });
+  }
+  return known.localPath ?? null;
 }

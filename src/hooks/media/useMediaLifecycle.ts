@@ -11,6 +11,7 @@ import type { Media } from '../../services/media/Media';
 import type { MediaTracking } from '../../services/proofOfPlay/MediaTracking';
 import { beforeReload } from '../../services/safeReload';
 import { type Screen, screen } from '../../services/screen';
+import { selectIsOTADownloading, useTVStore } from '../../stores/tv/tvStore';
 import { useEventCallback } from '../useEventCallback';
 import { mediaTracking } from './mediaTracking';
 
@@ -58,6 +59,10 @@ export function useMediaLifecycle({
   // Whatever restarts the logic: the showing that it cuts short was one.
   useEffect(() => beforeReload.add(() => tracking.handleMediaEnd('auto')), [tracking]);
 
+  // Films wait while an update is fetched; pictures go on.
+  const isFetchingUpdate = useTVStore(selectIsOTADownloading);
+  const isPaused = isHeld || (isFetchingUpdate && currentMedia?.type === 'video');
+
   const currentId = currentMedia?.id;
   useEffect(() => {
     const { trackedId } = tracking;
@@ -67,19 +72,17 @@ export function useMediaLifecycle({
   }, [currentId, tracking]);
 
   useEffect(() => {
-    if (isHeld) tracking.handleMediaEnd('auto');
-  }, [isHeld, tracking]);
+    if (isPaused) tracking.handleMediaEnd('auto');
+  }, [isPaused, tracking]);
 
   const handleMediaStartCallback = useEventCallback(({ forceRefresh = false }: MediaStartOptions = {}) => {
-    if (!currentMedia || isHeld) return;
+    if (!currentMedia || isPaused) return;
     const { id, title, type } = currentMedia;
-    if (tracking.trackedId === id) {
-      if (!forceRefresh) {
-        log.debug('Ignorando início duplicado para a mesma mídia', { id });
-        return;
-      }
-      tracking.handleMediaEnd('auto');
+    if (tracking.trackedId === id && !forceRefresh) {
+      log.debug('Ignorando início duplicado para a mesma mídia', { id });
+      return;
     }
+    tracking.handleMediaEnd('auto');
     log.debug('Mídia iniciada', { id, title, type });
     tracking.handleMediaStart(currentMedia);
     if (!owner.isConnected || !owner.isAuthenticated) return;

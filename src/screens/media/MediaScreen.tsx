@@ -19,7 +19,7 @@ import { mediaCacheService } from '../../services/mediaCacheService';
 import { ImageTimer } from '../../services/player/ImageTimer';
 import { computePlaylistShape } from '../../services/player/playlistShape';
 import type { Showing } from '../../services/player/Showing';
-import { resolveNextVideoPreloadSource, resolveVideoSource } from '../../services/player/video/videoSource';
+import { resolveNextVideoToPreload, resolveVideoSource } from '../../services/player/video/videoSource';
 import { selectGlobalMuted, selectGlobalVolume, useAudioStore } from '../../stores/audioStore';
 import {
   selectIsOTADownloading,
@@ -73,20 +73,21 @@ export const MediaScreen = memo(function MediaScreen({
   const isInBackground = useIsInBackground();
   const { playList, displayed, isEmptied } = useDisplayedMedia(medias, currentMedia);
   const { isSingleVideo, isSingleImage } = computePlaylistShape(playList);
-
+  const sessionKey = [displayed?.id, displayed?.type, refreshNonce, displayed?.displayDuration].join(':');
   const { showing, ...boundary } = useMediaBoundary({
     onMediaStart,
     onMediaEnd,
     onError,
+    itemCount: playList.length,
+    sessionKey,
     isSingleVideo,
     isBlocked: isOTADownloading || isUSBPlaylistActive || isShuttingDown,
   });
 
-  const sessionKey = [displayed?.id, displayed?.type, refreshNonce, displayed?.displayDuration].join(':');
   // Before the players hear of it: what they are told then belongs to the new showing.
   useLayoutEffect(() => showing.show(sessionKey, displayed), [showing, sessionKey, displayed]);
 
-  const verifiedPath = useMediaFile(displayed, playList, showing);
+  const verifiedPath = useMediaFile(displayed, { playList, sessionKey, showing });
   const source = displayed && resolveVideoSource(displayed, verifiedPath);
   const imageId = displayed?.type === 'image' ? displayed.id : null;
   const version = displayed ? fileKey(displayed) : '';
@@ -97,6 +98,7 @@ export const MediaScreen = memo(function MediaScreen({
   const [seen, setSeen] = useState<Picture | null>(null);
   // Nothing is left to be shown.
   if (!displayed && seen) setSeen(null);
+  const hasFailed = boundary.isNothingShown && seen === null;
 
   const isHeld = isUSBPlaylistActive || isInBackground;
   useImageShowing({ media: wanted && !isHeld ? displayed : null, sessionKey, isSingleImage, showing });
@@ -113,7 +115,7 @@ export const MediaScreen = memo(function MediaScreen({
   const isVideoInFront = displayed !== null && (displayed.type === 'video' || seen === null);
   const volume = useAudioStore((state) => selectGlobalVolume(state) * state.radioDuckFactor);
   const muted = useAudioStore(selectGlobalMuted);
-  const preloadSource = resolveNextVideoPreloadSource({
+  const preload = resolveNextVideoToPreload({
     allowPreload: getDeviceCapability().allowPreload,
     displayed,
     medias: playList,
@@ -124,7 +126,7 @@ export const MediaScreen = memo(function MediaScreen({
       sessionKey,
       refreshNonce,
       source,
-      preloadSource,
+      preload,
       isSingleVideo,
       volume,
       muted,
@@ -136,7 +138,7 @@ export const MediaScreen = memo(function MediaScreen({
       sessionKey,
       refreshNonce,
       source,
-      preloadSource,
+      preload,
       isSingleVideo,
       volume,
       muted,
@@ -149,7 +151,7 @@ export const MediaScreen = memo(function MediaScreen({
   return (
     <View style={styles.screen}>
       {shouldShowEmptyPlaylistState({
-        activeMediaCount: playList.length,
+        activeMediaCount: hasFailed ? 0 : playList.length,
         isAllOutOfSchedule,
         isShuttingDown,
         isUSBPlaylistActive,
@@ -157,7 +159,7 @@ export const MediaScreen = memo(function MediaScreen({
         <MediaErrorState
           isOffline={isOffline}
           isLoadingMedias={isLoadingMedias}
-          hasTimedOut={hasTimedOut || isEmptied}
+          hasTimedOut={hasTimedOut || isEmptied || hasFailed}
         />
       ) : null}
       {boundary.isVideoMounted ? (
@@ -168,6 +170,7 @@ export const MediaScreen = memo(function MediaScreen({
             surroundings={{
               onPicture: () => {
                 setSeen(null);
+                boundary.onPicture();
                 boundary.codec.onPicture();
               },
               onPositionAdvance: () => onVideoPositionAdvance?.(),
@@ -182,7 +185,10 @@ export const MediaScreen = memo(function MediaScreen({
       <PictureStack
         wanted={wanted}
         seen={seen}
-        onSeen={setSeen}
+        onSeen={(picture) => {
+          setSeen(picture);
+          boundary.onPicture();
+        }}
         onError={(picture, error) => {
           if (!isSamePicture(picture, wanted) || showing.hasEnded) return;
           log.error('Image load error', { error: error.message, title: displayed?.title });

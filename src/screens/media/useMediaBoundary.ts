@@ -16,6 +16,7 @@ import {
   triggerScheduledReload,
 } from '../../services/scheduledReloadService';
 import { healthEventBatcher } from '../../services/telemetry/healthEventBatcher';
+import { useFailurePause } from './useFailurePause';
 
 const log = getLogger('media-screen');
 
@@ -26,13 +27,21 @@ interface BoundaryOptions {
   onMediaStart: (options?: MediaStartOptions) => void;
   onMediaEnd: () => void;
   onError: (reason: string) => void;
+  itemCount: number;
+  sessionKey: string;
   isSingleVideo: boolean;
   /** An update or another playlist has the device. */
   isBlocked: boolean;
 }
 
 /** What happens between two items, where a restart or a new video player disturbs nobody. */
-export function useMediaBoundary({ isSingleVideo, isBlocked, ...callbacks }: BoundaryOptions) {
+export function useMediaBoundary({
+  itemCount,
+  sessionKey,
+  isSingleVideo,
+  isBlocked,
+  ...callbacks
+}: BoundaryOptions) {
   const [isVideoMounted, setVideoMounted] = useState(true);
   const recoveries = useRef({ remounts: 0, exhaustions: 0 });
   const hadNewPlayer = useRef<() => boolean>(() => false);
@@ -43,9 +52,13 @@ export function useMediaBoundary({ isSingleVideo, isBlocked, ...callbacks }: Bou
   useEffect(() => () => codec.dispose(), [codec]);
   useEffect(() => codec.watchSingleVideo(isSingleVideo), [codec, isSingleVideo]);
 
+  const { isNothingShown, onFailure, onPicture, pauseBefore } = useFailurePause(itemCount, sessionKey);
   const onStart = useEventCallback(callbacks.onMediaStart);
-  const onError = useEventCallback(callbacks.onError);
-  const goOn = useEventCallback(callbacks.onMediaEnd);
+  const onError = useEventCallback((reason: string) => {
+    onFailure();
+    callbacks.onError(reason);
+  });
+  const goOn = useEventCallback(() => pauseBefore(callbacks.onMediaEnd));
 
   const handleMediaBoundary = useEventCallback((ended: Media | null) => {
     if (ended?.type === 'video') codec.countVideoEnd();
@@ -102,6 +115,8 @@ export function useMediaBoundary({ isSingleVideo, isBlocked, ...callbacks }: Bou
   return {
     showing,
     isVideoMounted,
+    isNothingShown,
+    onPicture,
     codec,
     handleRecoveryRemount,
     handleRecoveryExhausted,

@@ -17,10 +17,9 @@ const MOST_SKIPS = 10;
 /** The file of the item on the screen, or null: then the screen moves on, at once when it has others to show. */
 export function useMediaFile(
   media: Media | null,
-  playList: readonly Media[],
-  showing: Showing,
+  { playList, sessionKey, showing }: { playList: readonly Media[]; sessionKey: string; showing: Showing },
 ): string | null {
-  const { isThere, path } = useMediaCacheVerification(media);
+  const { isThere, path } = useMediaCacheVerification(media, sessionKey);
   const isDownloading = useMediaDownloadStatus(media);
   const id = media?.id;
   const isMissing = isThere === false || (isThere === null && isDownloading);

@@ -85,15 +85,14 @@ describe('what the server is told of the device', () => {
   });
 
   it('adds the installation time and a lasting bind in its full form, and does without a bind', async () => {
+    tv.random.available = false;
+    expect(await collectDeviceInfoForBackendAsync()).not.toHaveProperty('device_bind');
+    tv.random.available = true;
+
     const first = await collectDeviceInfoForBackendAsync();
     expect(first.app_installation_time).toBe(Date.parse('2024-01-01T00:00:00Z'));
     expect(first.device_bind).toMatch(/^[0-9a-f]{64}$/);
     expect((await collectDeviceInfoForBackendAsync()).device_bind).toBe(first.device_bind);
-
-    tv.reset();
-    tv.random.available = false;
-    expect(await collectDeviceInfoForBackendAsync()).not.toHaveProperty('device_bind');
-    tv.random.available = true;
   });
 
   it.each([

@@ -18,8 +18,8 @@ const log = getLogger('device-bind-persistence');
 export class DeviceBindPersistence {
   private readonly layers: StorageLayers;
   private readonly running = new SingleFlight<string | null>();
-  /** A bind that nothing could store, kept so that it stays the same while the player runs. */
-  private unstored: string | null = null;
+  /** Stays the same while the player runs, also when nothing could store it. */
+  private bind: string | null = null;
 
   constructor(
     places?: StoragePlaces,
@@ -38,7 +38,8 @@ export class DeviceBindPersistence {
 
   /** Null only where there is no stored bind and the device has no secure random source to make one. */
   async getOrCreateDeviceBind(): Promise<string | null> {
-    return this.unstored ?? this.running.run(async () => (await this.readBind()) ?? this.createBind());
+    this.bind ??= await this.running.run(async () => (await this.readBind()) ?? this.createBind());
+    return this.bind;
   }
 
   private async readBind(): Promise<string | null> {
@@ -65,7 +66,6 @@ export class DeviceBindPersistence {
       log.info('deviceBind.create.success', { ...taken, persistedLayers });
     } else {
       log.error('deviceBind.create.all_layers_failed');
-      this.unstored = bind;
     }
     return bind;
   }

@@ -76,7 +76,7 @@ export class TvIdentityManager {
 
   /**
    * The pairing that the server remembers of this device, whose TV id then takes the place of the one made at this
-   * start: the tokens are of no use under another.
+   * start: the tokens are of no use under another. Rejects when the server had no answer.
    */
   async tryRecoverFromServer(): Promise<RecoveredPairing | null> {
     const { wipes } = this;

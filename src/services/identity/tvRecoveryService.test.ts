@@ -66,15 +66,18 @@ it.each<[string, Partial<HardwareFacts>]>([
   expect(info).toHaveBeenCalledWith(reason);
 });
 
-const failing = (status: number) => () => Promise.reject<unknown>(new HttpError(status, '', '{}'));
+const failing = (status: number, isFromApi = true) =>
+  Promise.reject<unknown>(new HttpError(status, '', '{}', isFromApi));
 
-it.each<[string, 'info' | 'warn', string, () => Promise<unknown>]>([
-  ['an unknown device', 'info', 'tvRecovery.miss', failing(404)],
-  ['a server in trouble', 'warn', 'tvRecovery.failed', failing(500)],
-  ['half an answer', 'warn', 'tvRecovery.response.malformed', async () => ({ ...ANSWER, refresh_token: '' })],
-  ['no answer', 'warn', 'tvRecovery.response.malformed', async () => ''],
-])('finds no pairing with %s', async (_, level, event, answer) => {
-  const tell = vi.spyOn(getLogger('tv-recovery'), level);
-  expect(await recoveryOn({}, answer).recovery.tryRecoverPairingByDevice()).toBeNull();
-  expect(tell.mock.calls.map(([text]) => text)).toContain(event);
+it('finds no pairing of a device that the server says it does not know', async () => {
+  expect(await recoveryOn({}, () => failing(404)).recovery.tryRecoverPairingByDevice()).toBeNull();
+});
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a server in trouble', () => failing(500)],
+  ['a portal', () => failing(404, false)],
+  ['half an answer', async () => ({ ...ANSWER, refresh_token: '' })],
+  ['no answer', async () => ''],
+])('does not take %s for that word', async (_, answer) => {
+  await expect(recoveryOn({}, answer).recovery.tryRecoverPairingByDevice()).rejects.toThrow();
 });

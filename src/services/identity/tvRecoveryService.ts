@@ -23,22 +23,21 @@ export class TvRecoveryService {
     private readonly http: Pick<HttpService, 'postJson'> = httpService,
   ) {}
 
-  /** Null when the server knows no earlier pairing, or can't be asked. Never rejects. */
+  /** Null when the server knows no earlier pairing; rejects when it had no answer, and is worth asking again. */
   async tryRecoverPairingByDevice(): Promise<RecoveredPairing | null> {
     const request = await this.describeDevice();
     if (!request) return null;
     try {
       const pairing = readPairing(await this.http.postJson('/api/auth/tv/recover-by-device', request));
-      if (!pairing) {
-        log.warn('tvRecovery.response.malformed');
-        return null;
-      }
       log.info('tvRecovery.success', { tvId: pairing.tvId, recoveryCount: pairing.recoveryCount });
       return pairing;
     } catch (error) {
-      if (error instanceof HttpError && error.status === 404) log.info('tvRecovery.miss');
-      else log.warn('tvRecovery.failed', { error: errorText(error) });
-      return null;
+      if (error instanceof HttpError && error.isFromApi && error.status === 404) {
+        log.info('tvRecovery.miss');
+        return null;
+      }
+      log.warn('tvRecovery.failed', { error: errorText(error) });
+      throw error;
     }
   }
 
@@ -71,9 +70,9 @@ function skip(reason: string): null {
   return null;
 }
 
-function readPairing(answer: unknown): RecoveredPairing | null {
+function readPairing(answer: unknown): RecoveredPairing {
   const pairing = readPairingResult(answer);
-  if (!pairing?.tvId || !pairing.refreshToken) return null;
+  if (!pairing?.tvId || !pairing.refreshToken) throw new Error('tvRecovery.response.malformed');
   const count = readWireField(asRecord(answer), 'recoveryCount', 'recovery_count');
   return { ...pairing, recoveryCount: typeof count === 'number' ? count : 0 };
 }

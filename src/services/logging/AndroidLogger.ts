@@ -6,6 +6,7 @@ import { shouldProcess, type LogLevel } from './logPolicy';
 import { safeSerialize, summarizeData } from './logText';
 import { LogThrottle, type ThrottleFlush } from './LogThrottle';
 import { sanitizeData } from './sanitizeData';
+import { withoutSecrets } from './withoutSecrets';
 
 const KEY_SEPARATOR = '\u0000';
 const CUT_MARK = ' …[truncated]';
@@ -35,7 +36,8 @@ export class AndroidLogger {
     }
   }
 
-  private static emit(level: LogLevel, tag: string, message: string, data?: unknown): void {
+  private static emit(level: LogLevel, tag: string, text: string, data?: unknown): void {
+    const message = withoutSecrets(text);
     const context = data ? maskedContext(data) : undefined;
     try {
       LogBufferService.getInstance().addLog({

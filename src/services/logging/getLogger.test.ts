@@ -80,6 +80,17 @@ test('sensitive fields are masked on the console and in the buffer', async () =>
   ]);
 });
 
+test('nothing by which the server knows the screen is in a line, not even in the error that quotes it', async () => {
+  const { getLogger, buffered } = await start();
+  const marks = { device_bind: 'b1nd-of-it', platform_id: 'andr0id-id', refreshToken: 'r3fresh-it' };
+  const error = `HTTP 422 - ${JSON.stringify({ detail: [{ input: marks }] })}`;
+  getLogger('http').error(`Falhou: ${error}`, { error, deviceInfo: { model: 'X1', ...marks }, ...marks });
+  getLogger('http').warn('Falhou', error);
+  const lines = JSON.stringify([printed, buffered()]);
+  expect(lines).not.toMatch(/d-of-|0id-|esh-/);
+  expect(lines).toContain('X1');
+});
+
 test('a line with a context is cut to what the console takes, one without is not', async () => {
   const { getLogger, buffered } = await start();
   const log = getLogger('http');

@@ -33,7 +33,10 @@ function start() {
     wanted: string[];
     finish(...ids: string[]): Promise<void>;
     lose(id: string): Promise<void>;
+    /** Whatever is missing then. */
+    end(): Promise<void>;
   }[] = [];
+  let correct: (media: Media) => void = () => undefined;
   const stored: string[][] = [];
   const refreshes: string[] = [];
   const controller = new MediaController(
@@ -45,6 +48,7 @@ function start() {
       saveCachedMediaList: async (medias) => void stored.push(medias.map(({ id }) => id)),
       ensureAllDownloaded: (medias, onProgress) => {
         const files = new Map(medias.map((media) => [media.id, media]));
+        let end: (medias: Media[]) => void = () => undefined;
         downloads.push({
           wanted: medias.map(({ id }) => id),
           async lose(id) {
@@ -56,15 +60,31 @@ function start() {
             onProgress?.([...files.values()]);
             await vi.advanceTimersByTimeAsync(0);
           },
+          async end() {
+            end([...files.values()]);
+            await vi.advanceTimersByTimeAsync(0);
+          },
         });
-        return new Promise(() => undefined);
+        return new Promise((resolve) => (end = resolve));
       },
       invalidateMediaCache: async (mediaId) => mediaId === 'a',
+      onFileCorrected(listener) {
+        correct = listener;
+        return () => undefined;
+      },
       getCachedMediaList: async () => [{ ...onDisk(item('a')), localPath: 'file:///new' }],
     },
     { refreshMediasNow: async (reason) => void refreshes.push(reason) },
   );
-  return { controller, shown, lists, downloads, stored, refreshes };
+  return {
+    controller,
+    shown,
+    lists,
+    downloads,
+    stored,
+    refreshes,
+    correct: (media: Media) => correct(media),
+  };
 }
 
 test('what plays goes on until the first file of the new list is there', async () => {
@@ -125,6 +145,30 @@ test('a file that has vanished is not played until it is back', async () => {
   await downloads[0]?.finish('a');
   expect(lists).toEqual(['a', '', 'a']);
   expect(shown).toEqual(['a', '-', 'a']);
+});
+
+test('files that didn’t come are asked for again, after pauses that grow, until all are there', async () => {
+  const { controller, downloads } = start();
+  await controller.setMedias([item('a'), item('b')]);
+  const asked: number[] = [];
+  for (let second = 0; second <= 300; second += 1) {
+    const running = downloads[asked.length];
+    if (running) asked.push(second);
+    if (asked.length === 4) await running?.finish('a', 'b');
+    await running?.end();
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(asked).toEqual([0, 30, 90, 210]);
+});
+
+test('a file that a player misses is left out at once, also one of a former list', async () => {
+  const { controller, lists, correct } = start();
+  await controller.setMedias(['a', 'b', 'c'].map((id) => onDisk(item(id))));
+  correct(item('a', { isDownloaded: false }));
+  await controller.setMedias([item('d')]);
+  correct(item('b', { isDownloaded: false }));
+  correct(onDisk(item('d')));
+  expect(lists).toEqual(['abc', 'bc', 'c', 'd']);
 });
 
 test('a file is replaced on request while its item plays', async () => {

@@ -1,4 +1,6 @@
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { guarded } from '../../lib/guarded';
+import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
 import { NavigationEngine } from '../playback/NavigationEngine';
@@ -6,9 +8,15 @@ import { type MediaControllerCallbacks, PlaylistStateManager } from '../playback
 import { ScheduleChecker } from '../playback/ScheduleChecker';
 import { type Screen, screen } from '../screen';
 import { ensureServerTimeSync, getCurrentTime } from '../serverClock';
-import { indexById } from './downloadState';
+import { indexById, withFilesOf } from './downloadState';
 import type { Media } from './Media';
-import { filterActiveMedia, filterPreScheduleValid, isMediaExpired, isMediaInSchedule } from './playability';
+import {
+  filterActiveMedia,
+  filterPreScheduleValid,
+  isMediaExpired,
+  isMediaInSchedule,
+  isOnDisk,
+} from './playability';
 import { computeGraceFallback, processIncomingMedias, selectMediaToPredownload } from './playlistChanges';
 
 export type { MediaControllerCallbacks };
@@ -17,10 +25,15 @@ const log = getLogger('media-controller');
 
 const SCHEDULE_FALLBACK_GRACE_MS = 60_000;
 const PREDOWNLOAD_WINDOW_MS = 300_000;
+const MISSING_FILES_PAUSE = { baseMs: 30_000, maxMs: 300_000 };
 
 type Cache = Pick<
   MediaCacheService,
-  'ensureAllDownloaded' | 'getCachedMediaList' | 'invalidateMediaCache' | 'saveCachedMediaList'
+  | 'ensureAllDownloaded'
+  | 'getCachedMediaList'
+  | 'invalidateMediaCache'
+  | 'onFileCorrected'
+  | 'saveCachedMediaList'
 >;
 
 /**
@@ -31,6 +44,7 @@ export class MediaController {
   private readonly playlist: PlaylistStateManager;
   private readonly navigation: NavigationEngine;
   private readonly schedule: ScheduleChecker;
+  private readonly stopListening: () => void;
   /** Counts the lists: what an older one still has to say about its downloads changes nothing. */
   private version = 0;
 
@@ -42,6 +56,7 @@ export class MediaController {
     this.playlist = new PlaylistStateManager(callbacks);
     this.navigation = new NavigationEngine(this.playlist);
     this.schedule = new ScheduleChecker(() => this.checkSchedule());
+    this.stopListening = cache.onFileCorrected((media) => this.takeFiles([media]));
   }
 
   /** Takes a whole new list. It is played as soon as its files are there; they are fetched in the background. */
@@ -58,6 +73,13 @@ export class MediaController {
     // Also what isn't to be shown now: the next start may be without a network.
     await this.cache.saveCachedMediaList(received);
     if (version === this.version) void this.download(version);
+  }
+
+  /** After a start that finds no file of the newest list: what played last goes on until the first one comes. */
+  resume(lastPlayed: readonly Media[]): void {
+    this.playlist.applyPlayable(
+      computeGraceFallback(lastPlayed, getCurrentTime(), SCHEDULE_FALLBACK_GRACE_MS),
+    );
   }
 
   /** Looks again at what is playable now. */
@@ -110,6 +132,7 @@ export class MediaController {
     this.version += 1;
     this.navigation.cancelPending();
     this.schedule.dispose();
+    this.stopListening();
     this.playlist.dispose();
     log.debug('Controller disposed successfully');
   }
@@ -127,23 +150,38 @@ export class MediaController {
     void guarded(log.warn, 'Schedule transition refresh failed', () => this.owner.refreshMediasNow(reason));
   }
 
-  /** First what is missing now or soon, then what is for later, or has a newer version. */
+  /** Again and again while files are missing: the next list may be long in coming. */
   private async download(version: number): Promise<void> {
+    for (let attempt = 1; version === this.version; attempt += 1) {
+      const medias = await guarded(log.error, 'Erro em downloads de background', () =>
+        this.fetchFiles(version),
+      );
+      if (version !== this.version) return;
+      const isComplete = this.playlist.rawMedias.every(isOnDisk);
+      if (medias && (isComplete || attempt === 1)) this.playlist.emitDownloadsCompleted(medias);
+      if (isComplete) return;
+      await sleep(computeBackoffDelay({ attempt, ...MISSING_FILES_PAUSE }));
+    }
+  }
+
+  /** First what is missing now or soon, then what is for later, or has a newer version. */
+  private async fetchFiles(version: number): Promise<Media[]> {
     const { rawMedias } = this.playlist;
     const urgent = selectMediaToPredownload(rawMedias, getCurrentTime(), PREDOWNLOAD_WINDOW_MS);
     const wanted = [...new Set([...urgent, ...rawMedias])];
     const take = (medias: readonly Media[]) => {
       if (version === this.version) this.takeFiles(medias);
     };
-    await guarded(log.error, 'Erro em downloads de background', async () => {
-      const medias = await this.cache.ensureAllDownloaded(wanted, take);
-      take(medias);
-      if (version === this.version) this.playlist.emitDownloadsCompleted(medias);
-    });
+    const medias = await this.cache.ensureAllDownloaded(wanted, take);
+    take(medias);
+    return medias;
   }
 
   private takeFiles(medias: readonly Media[]): void {
-    this.playlist.syncDownloadStateToRaw(medias);
+    const { playlist } = this;
+    playlist.syncDownloadStateToRaw(medias);
+    // Some may be of a former list, which plays on until the first file of this one is there.
+    playlist.medias = withFilesOf(playlist.medias, medias);
     this.recalculateFromRawMedias();
   }
 }

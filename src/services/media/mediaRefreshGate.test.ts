@@ -38,10 +38,10 @@ test.each([
   ['right after a success is refused', 4999, false, 'throttled'],
   ['a little later runs', 5000, false, 'executed'],
   ['by force always runs', 0, true, 'executed'],
-  ['runs when the clock was set back', -3_600_000, false, 'executed'],
-])('a request %s', async (_, passed, force, status) => {
+])('a request %s, whatever the date does', async (_, passed, force, status) => {
   await ask();
-  vi.setSystemTime(Date.now() + passed);
+  vi.setSystemTime(0);
+  await vi.advanceTimersByTimeAsync(passed);
   expect(await ask(undefined, force)).toMatchObject({ status });
 });
 

@@ -1,5 +1,5 @@
 import { errorText } from '../../lib/errorText';
-import { isWithin } from '../../lib/isWithin';
+import { Stopwatch, uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('media-refresh-gate');
@@ -25,6 +25,7 @@ export type MediaRefreshResult =
 interface Run {
   finished: Promise<void>;
   reason: string;
+  /** In uptime. */
   startedAt: number;
 }
 
@@ -36,7 +37,7 @@ export class MediaRefreshGate {
   private readonly minIntervalMs: number;
   private readonly hardTimeoutMs: number;
   private inFlight: Run | null = null;
-  private lastSuccessAt = 0;
+  private readonly sinceSuccess = new Stopwatch();
 
   constructor({ minIntervalMs = 5_000, hardTimeoutMs = 60_000 }: MediaRefreshGateOptions = {}) {
     this.minIntervalMs = minIntervalMs;
@@ -48,12 +49,11 @@ export class MediaRefreshGate {
     refresh: () => Promise<void>,
     { reason, forceImmediate = false }: MediaRefreshRequest,
   ): Promise<MediaRefreshResult> {
-    const now = Date.now();
+    const now = uptimeMs();
     const running = this.inFlight;
     if (running) {
       const run = { inFlightReason: running.reason, ageMs: now - running.startedAt, reason };
-      // Below zero when the clock was set back meanwhile.
-      if (run.ageMs >= 0 && run.ageMs <= this.hardTimeoutMs) {
+      if (run.ageMs <= this.hardTimeoutMs) {
         log.debug('Refresh deduplicated — piggybacking on in-flight', run);
         await running.finished.catch(() => undefined);
         return { status: 'deduplicated' };
@@ -62,16 +62,16 @@ export class MediaRefreshGate {
       this.inFlight = null;
     }
 
-    const sinceLastMs = now - this.lastSuccessAt;
-    if (!forceImmediate && isWithin(this.minIntervalMs, sinceLastMs)) {
-      const cooldownMs = this.minIntervalMs;
+    const { elapsedMs: sinceLastMs } = this.sinceSuccess;
+    const cooldownMs = this.minIntervalMs;
+    if (!forceImmediate && sinceLastMs < cooldownMs) {
       log.debug('Refresh throttled (cooldown active)', { reason, sinceLastMs, cooldownMs });
       return { status: 'throttled', sinceLastMs, cooldownMs };
     }
 
     try {
       await this.start(refresh, reason);
-      const durationMs = Date.now() - now;
+      const durationMs = Math.round(uptimeMs() - now);
       log.info('Refresh executed', { reason, durationMs, forceImmediate });
       return { status: 'executed', durationMs };
     } catch (error) {
@@ -84,23 +84,18 @@ export class MediaRefreshGate {
     return this.inFlight !== null;
   }
 
-  /** In milliseconds since the epoch; 0 when none has succeeded. */
-  getLastSuccessAt(): number {
-    return this.lastSuccessAt;
-  }
-
   /** Forgets everything; a running refresh goes on unseen. */
   reset(): void {
     this.inFlight = null;
-    this.lastSuccessAt = 0;
+    this.sinceSuccess.reset();
   }
 
   private async start(refresh: () => Promise<void>, reason: string): Promise<void> {
-    const run: Run = { finished: refresh(), reason, startedAt: Date.now() };
+    const run: Run = { finished: refresh(), reason, startedAt: uptimeMs() };
     this.inFlight = run;
     try {
       await run.finished;
-      this.lastSuccessAt = Date.now();
+      this.sinceSuccess.start();
     } finally {
       // One that was given up must not end the one that has replaced it.
       if (this.inFlight === run) this.inFlight = null;

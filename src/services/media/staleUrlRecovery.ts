@@ -1,5 +1,5 @@
 import { errorText } from '../../lib/errorText';
-import { isWithin } from '../../lib/isWithin';
+import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('stale-url-recovery');
@@ -10,6 +10,7 @@ const STALE_CODES = new Set(['HTTP_404', 'HTTP_403']);
 export interface StaleUrlRecoveryOptions {
   recoveryCooldownMs?: number;
   maxTracked?: number;
+  /** In uptime. */
   now?: () => number;
 }
 
@@ -35,7 +36,7 @@ export class StaleUrlRecoveryService {
   constructor({
     recoveryCooldownMs = 600_000,
     maxTracked = 500,
-    now = Date.now,
+    now = uptimeMs,
   }: StaleUrlRecoveryOptions = {}) {
     this.recoveryCooldownMs = recoveryCooldownMs;
     this.maxTracked = maxTracked;
@@ -46,7 +47,7 @@ export class StaleUrlRecoveryService {
     if (!mediaId) return { attempt: false, reason: 'no_media_id' };
     if (!STALE_CODES.has(errorCode)) return { attempt: false, reason: 'not_stale_code' };
     const last = this.lastAttemptAt.get(mediaId);
-    if (last !== undefined && isWithin(this.recoveryCooldownMs, this.now() - last)) {
+    if (last !== undefined && this.now() - last < this.recoveryCooldownMs) {
       return { attempt: false, reason: 'cooldown' };
     }
     return { attempt: true };

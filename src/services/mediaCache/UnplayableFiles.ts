@@ -3,6 +3,7 @@ import { Stopwatch } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 import { withoutFile } from '../media/downloadState';
 import type { Media } from '../media/Media';
+import { urlsAreEquivalent } from '../media/urls';
 import { withCachedFile } from './mediaFile';
 import type { CacheRooms } from './rooms';
 
@@ -18,7 +19,10 @@ interface Reports {
   lastReplacement: Stopwatch;
 }
 
-type Rooms = Pick<CacheRooms, 'directory' | 'storedList' | 'httpCacheStore' | 'downloader'>;
+type Rooms = Pick<
+  CacheRooms,
+  'directory' | 'storedList' | 'httpCacheStore' | 'downloader' | 'correctionListeners'
+>;
 
 /** Fetches a file again that has vanished or that no player can open. */
 export class UnplayableFiles {
@@ -34,6 +38,8 @@ export class UnplayableFiles {
     reports.failures += 1;
     try {
       const isThere = (await this.rooms.directory.sizeOf(localPath)) > 0;
+      // At once: without a network it won't come back soon, and every round would stop at it.
+      if (!isThere) this.rooms.correctionListeners.tell(withoutFile(media));
       if (isThere && reports.failures < FAILURES_OF_A_BAD_FILE) return media;
       if (reports.lastReplacement.isWithin(REPLACEMENT_PAUSE_MS)) return media;
       reports.lastReplacement.start();
@@ -55,16 +61,18 @@ export class UnplayableFiles {
   }
 
   private async replace(media: Media, url: string): Promise<Media> {
-    const { directory, storedList, httpCacheStore, downloader } = this.rooms;
+    const { directory, storedList, httpCacheStore, downloader, correctionListeners } = this.rooms;
     const concerned = new Set<string>();
     // At once, so that a restart fetches it too.
     await storedList.change((medias) =>
       medias.map((each) => {
-        if (each.localPath !== media.localPath) return each;
+        if (!urlsAreEquivalent(each.url, url)) return each;
         concerned.add(each.id);
         return withoutFile(each);
       }),
     );
+    // It is of a former list, which only plays until the new one is there.
+    if (concerned.size === 0) return withoutFile(media);
     // Or the server would only confirm that nothing has changed.
     httpCacheStore.delete(await directory.hashUrl(url));
     const replaced = await downloader.downloadMedia(withoutFile(media), { isForced: true });
@@ -73,6 +81,7 @@ export class UnplayableFiles {
       await storedList.change((medias) =>
         medias.map((each) => (concerned.has(each.id) ? withCachedFile(each, localPath, fileSize) : each)),
       );
+      correctionListeners.tell(replaced);
     }
     return replaced;
   }

@@ -1,6 +1,6 @@
 /** What a media's record tells of its file. */
 import type { Media } from '../media/Media';
-import { urlsAreEquivalent } from '../media/urls';
+import { isProbablyUnauthorizedFirebaseUrl, urlsAreEquivalent } from '../media/urls';
 
 /** Which version of its object the server has now. Empty for a media that it hasn't optimised. */
 export const versionOf = ({ metadata }: Media): string => String(metadata?.optimization?.versionTs ?? '');
@@ -13,6 +13,9 @@ export function isFileOutdated(media: Media): boolean {
   if (!version || downloadVersion === undefined || downloadVersion === version) return false;
   return urlsAreEquivalent(url, downloadSourceUrl);
 }
+
+export const canBeFetched = ({ url }: Media): boolean =>
+  Boolean(url) && !isProbablyUnauthorizedFirebaseUrl(url ?? '');
 
 export function withCachedFile(media: Media, localPath: string, fileSize: number): Media {
   return {

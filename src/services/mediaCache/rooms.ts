@@ -10,6 +10,7 @@
  * - What nobody names goes through `unneeded.delete()`; who downloads a list that isn't stored yet holds it there.
  * - Attempt counts and cooldowns expire by themselves: there is no periodic clean-up to start or to stop.
  */
+import { Listeners } from '../../lib/Listeners';
 import { device, type Device } from '../../platform';
 import type { Media } from '../media/Media';
 import { CacheSession } from './CacheSession';
@@ -43,6 +44,8 @@ export interface CacheRooms {
   readonly httpCacheStore: HttpCacheMetadataStore;
   readonly retryTracker: DownloadRetryTracker;
   readonly events: DownloadEventSinks;
+  /** Hear of an item whose file has turned out to be gone, or is back. */
+  readonly correctionListeners: Listeners<[media: Media]>;
   readonly transfers: Transfers;
   readonly running: RunningDownloads;
   readonly downloader: Downloader;
@@ -70,6 +73,7 @@ export function makeRooms(on: CacheDevice = device): CacheRooms {
     httpCacheStore: new HttpCacheMetadataStore(on.storage),
     retryTracker: new DownloadRetryTracker(),
     events: new DownloadEventSinks(),
+    correctionListeners: new Listeners<[media: Media]>(),
     transfers,
     running: new RunningDownloads(),
   };
@@ -79,14 +83,15 @@ export function makeRooms(on: CacheDevice = device): CacheRooms {
 export interface PlaylistRoom {
   /**
    * The list with what is known of its files. Never rejects. `onProgress` hears of it each time that some have come;
-   * what stands at `currentIndex` and after it is fetched first.
+   * what stands at `currentIndex` and after it is fetched first. The newest list has the line for itself: downloads
+   * that only a former one needs end.
    */
   ensureAllDownloaded(
     medias: readonly Media[],
     onProgress?: (medias: Media[]) => void,
     currentIndex?: number,
   ): Promise<Media[]>;
-  /** For a purge and a shutdown: runs are no longer shared. */
+  /** What runs begins, writes and tells nothing any more. */
   forgetRuns(): void;
 }
 

@@ -1,9 +1,11 @@
 import * as v from 'valibot';
 
 import { API_CONFIG } from '../../constants/apiConfig';
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { guarded, guardedSync } from '../../lib/guarded';
 import { schemaIssuesText } from '../../lib/schemaIssues';
+import { SingleFlight } from '../../lib/SingleFlight';
 import { sleep } from '../../lib/sleep';
 import { device, type Device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -18,12 +20,15 @@ import { InstallReports } from './InstallReports';
 import { useNativeUpdateStore, type createNativeUpdateStatus } from './nativeUpdateStatus';
 import { PackageDownload, WrongPackage } from './PackageDownload';
 import { NativeUpdatePayloadSchema, type InstallMethod, type NativeUpdatePayload } from './payload';
-import { classifyPendingOnBoot, isSameBuildQuarantined, PendingInstall } from './PendingInstall';
+import { isSameBuildQuarantined, PendingInstall } from './PendingInstall';
+import { settleLastUpdate } from './settleLastUpdate';
 
 const log = getLogger('native-update');
 
 /** For the players to let go of their decoders. */
 const PAUSE_MS = 600;
+/** Each attempt may load the whole package, and videos stand still for its first minutes. */
+const RETRY = { baseMs: 3_600_000, maxMs: 12 * 3_600_000 };
 
 interface Dependencies {
   platform?: Pick<Device, 'nativeServices' | 'network' | 'build'>;
@@ -52,6 +57,9 @@ export class NativeUpdate {
   private isInHand = false;
   /** An earlier run may have left an update, or this one may have lost the network during its download. */
   private isToBeResumed = true;
+  private readonly lookingBack = new SingleFlight<NativeUpdatePayload | null>();
+  private interruptions = 0;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor({
     platform = device,
@@ -82,11 +90,9 @@ export class NativeUpdate {
       log.warn('Payload de native_update inválido', { issues: schemaIssuesText(checked.issues) });
       return;
     }
-    await this.takeInHand(async (installer) => {
-      const payload = checked.output;
-      const method = await this.judge(payload, installer);
-      if (method) await this.run(payload, method, installer);
-    });
+    // Servers offer as soon as the screen has authenticated, which is also when it looks back.
+    await this.lookBack();
+    await this.takeInHand(checked.output);
   };
 
   /**
@@ -95,45 +101,36 @@ export class NativeUpdate {
    */
   readonly resume = async (): Promise<void> => {
     this.reports.flush();
-    if (!this.isToBeResumed) return;
-    await this.takeInHand(async (installer) => {
-      this.isToBeResumed = false;
-      const record = await this.pending.read();
-      const result = await installer.takeLastResult();
-      if (result?.isInstalled) this.reports.tell('installed', record?.payload ?? null);
-      else if (result) this.reports.tell('failed', record?.payload ?? null, result.detail);
-      const capabilities = await installer.capabilities();
-      const verdict = classifyPendingOnBoot(record, capabilities?.currentVersionCode ?? -1);
-      if (!record || verdict === 'none') return;
-      const { payload, attempts } = record;
-      if (verdict === 'resume') {
-        log.info('Retomando update nativo interrompido', { versionCode: payload.versionCode, attempts });
-        const method = await this.judge(payload, installer);
-        if (method) await this.run(payload, method, installer);
-      } else if (verdict === 'quarantined') {
-        log.error('Update nativo em QUARENTENA (circuit breaker aberto)', { attempts });
-        const detail = `quarantena: install falhou ${attempts}x (circuit breaker)`;
-        this.reports.tell('failed', payload, detail);
-      } else {
-        if (verdict === 'installed') {
-          log.info('Update nativo CONCLUÍDO (confirmado no boot)');
-          this.reports.tell('installed', payload);
-        }
-        await this.pending.clear();
-        await this.packages.discard();
-      }
-    });
+    const interrupted = await this.lookBack();
+    if (interrupted) await this.takeInHand(interrupted);
   };
 
-  private async takeInHand(work: (installer: Installer) => Promise<void>): Promise<void> {
+  private async takeInHand(payload: NativeUpdatePayload): Promise<void> {
+    const installer = this.findInstaller();
+    if (!installer) return log.info('NativeUpdateModule indisponível (APK antigo) — ignorando update nativo');
+    if (this.isInHand) return log.info('Update nativo já em andamento — ignorando');
+    this.isInHand = true;
+    await guarded(log.error, 'Update nativo interrompido', async () => {
+      const method = await this.judge(payload, installer);
+      if (method) await this.run(payload, method, installer);
+    });
+    this.isInHand = false;
+  }
+
+  private findInstaller(): Installer | null {
     const native = guardedSync(log.warn, 'NativeUpdateModule falhou', () =>
       this.platform.nativeServices.find('NativeUpdateModule'),
     );
-    if (!native) return log.info('NativeUpdateModule indisponível (APK antigo) — ignorando update nativo');
-    if (this.isInHand) return log.info('Update nativo já em andamento — ignorando');
-    this.isInHand = true;
-    await guarded(log.error, 'Update nativo interrompido', () => work(new Installer(native)));
-    this.isInHand = false;
+    return native ? new Installer(native) : null;
+  }
+
+  private lookBack(): Promise<NativeUpdatePayload | null> {
+    return this.lookingBack.run(async () => {
+      const installer = this.findInstaller();
+      if (!installer || !this.isToBeResumed || this.isInHand) return null;
+      this.isToBeResumed = false;
+      return settleLastUpdate(installer, this.pending, this.packages, this.reports);
+    });
   }
 
   /** How to install the package, or null when it isn't to be installed now. */
@@ -164,24 +161,30 @@ export class NativeUpdate {
       supportedAbis: capabilities?.supportedAbis ?? [],
     };
     const { eligible, reason } = evaluateEligibility(payload, installed, this.apiHost);
-    if (!eligible) return refuse(reason ?? 'inelegível');
+    if (!eligible) {
+      // Servers also offer what the screen has already, and that is no failure.
+      if (versionCode > installed.versionCode) this.reports.tell('failed', payload, reason ?? undefined);
+      return refuse(reason ?? 'inelegível');
+    }
 
+    // From here on it is worth another attempt, whatever comes in between.
+    await this.pending.save(payload, 'downloading', await this.pending.attemptsOf(versionCode));
     if (!isReachableForDownload(await getNetworkReachability(this.platform.network))) {
-      this.isToBeResumed = true;
-      return this.giveUp('offline');
+      return this.postpone('offline');
     }
     await this.packages.discard();
     if (!(await this.packages.hasRoomFor(payload))) {
       log.warn('Espaço insuficiente para o update nativo', { sizeBytes: payload.sizeBytes });
       this.reports.tell('failed', payload, 'espaço insuficiente');
-      return this.giveUp('espaço insuficiente');
+      return this.postpone('espaço insuficiente');
     }
     const method = resolveInstallMethod(payload.installMethod, capabilities?.canSilentInstall ?? false);
     this.status.setState({ isAvailable: true, method });
     return method;
   }
 
-  private giveUp(error: string): null {
+  private postpone(error: string): null {
+    this.resumeLater();
     this.status.setState({ isAvailable: false, error });
     return null;
   }
@@ -213,19 +216,19 @@ export class NativeUpdate {
 
   private async download(payload: NativeUpdatePayload): Promise<string> {
     const attempts = await this.pending.attemptsOf(payload.versionCode);
-    await this.pending.save(payload, 'downloading', attempts);
     this.reports.tell('downloading', payload);
     this.status.setState({ isDownloading: true, downloadProgress: 0 });
     try {
       const path = await pausingVideos(this.owner, () =>
         this.packages.fetch(payload, (downloadProgress) => this.status.setState({ downloadProgress })),
       );
+      this.interruptions = 0;
       await this.pending.save(payload, 'downloaded', attempts);
       return path;
     } catch (error) {
-      // What the line or the server did wrong may go well with the next connection.
+      // What the line or the server did wrong may go well another time.
       if (error instanceof WrongPackage) await this.pending.save(payload, 'downloading', attempts + 1);
-      else this.isToBeResumed = true;
+      else this.resumeLater();
       throw error;
     } finally {
       this.status.setState({ isDownloading: false });
@@ -253,6 +256,19 @@ export class NativeUpdate {
       this.rest(false);
       this.status.setState({ isInstalling: false });
     }
+    const result = await installer.takeLastResult();
+    if (result && !result.isInstalled) throw new Error(result.detail);
+  }
+
+  /** With the next connection, or after a while: the package's server can fail while ours is there. */
+  private resumeLater(): void {
+    this.isToBeResumed = true;
+    this.interruptions += 1;
+    clearTimeout(this.retryTimer);
+    this.retryTimer = setTimeout(
+      () => void this.resume(),
+      computeBackoffDelay({ attempt: this.interruptions, ...RETRY }),
+    );
   }
 
   private rest(isResting: boolean): void {

@@ -50,13 +50,14 @@ export class PackageDownload {
       onProgress: (written, total) => onProgress(total ? Math.round((100 * written) / total) : 0),
     });
     const file = await this.files.info(to);
-    const refusal = evaluateDownloadResponse({
-      status,
-      contentType: headers['content-type'] ?? null,
-      size: file.exists ? file.size : 0,
-      expectedSize: sizeBytes ?? null,
-    });
+    const size = file.exists ? file.size : 0;
+    const refusal = evaluateDownloadResponse({ status, contentType: headers['content-type'] ?? null, size });
     if (refusal) throw new Error(`APK inválido: ${refusal}`);
+    if (sizeBytes && size !== sizeBytes) {
+      throw new WrongPackage(
+        `APK inválido: tamanho divergente: baixou ${size}, esperado ${sizeBytes} (truncado/errado)`,
+      );
+    }
     await this.verify(to, payload);
     return to;
   }

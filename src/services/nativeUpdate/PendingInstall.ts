@@ -21,15 +21,14 @@ const RecordSchema = v.object({
 /** The update in hand, how far it got, and how often its build has failed here. */
 export type NativeUpdatePendingRecord = v.InferOutput<typeof RecordSchema>;
 
-export type PendingClass = 'none' | 'installed' | 'quarantined' | 'stale' | 'resume';
+export type PendingClass = 'installed' | 'quarantined' | 'stale' | 'resume';
 
 /** What to do at a start with an update that an earlier run had in hand. */
 export function classifyPendingOnBoot(
-  record: NativeUpdatePendingRecord | null,
+  record: NativeUpdatePendingRecord,
   installedVersionCode: number,
   now = Date.now(),
 ): PendingClass {
-  if (!record) return 'none';
   const { payload, phase, attempts, savedAt } = record;
   if (installedVersionCode >= 0 && payload.versionCode <= installedVersionCode) {
     return phase === 'downloading' ? 'stale' : 'installed';

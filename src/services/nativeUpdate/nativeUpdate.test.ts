@@ -90,7 +90,10 @@ function start(capabilities: Partial<InstallCapabilities> = {}) {
 }
 
 function restart(capabilities?: Partial<InstallCapabilities>) {
+  const now = Date.now();
+  // Which also sets the clock back to where the test began.
   vi.clearAllTimers();
+  vi.setSystemTime(now);
   device = device.restart();
   device.server.answer(/\.apk$/, { body: APK });
   return start(capabilities);
@@ -140,6 +143,8 @@ test('a build that fails three times is refused, also after restarts, until anot
     await offered;
     expect(run.reports).toContain('failed: other certificate');
     run = restart();
+    await pass(25 * 3_600_000);
+    await run.update.resume();
   }
   await pass(7 * 86_400_000);
   await run.update.resume();
@@ -168,6 +173,36 @@ test('a download that the network has ended goes on with the next connection, an
   expect(installApk).toHaveBeenCalledOnce();
 });
 
+test('a package whose server fails is tried again by itself, with growing pauses', async () => {
+  device.server.answer(CDN, { status: 503 });
+  const { update } = start();
+  await update.handleOffer(OFFER);
+  await pass(8 * 3_600_000);
+  expect(device.server.requests).toHaveLength(4);
+  device.server.answer(CDN, { body: APK });
+  await pass(8 * 3_600_000);
+  expect(installApk).toHaveBeenCalledOnce();
+});
+
+test('an offer that comes while the start still looks back is taken', async () => {
+  const { update } = start();
+  getLastInstallResult.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 100, null)));
+  void update.resume();
+  void update.handleOffer(OFFER);
+  await pass(800);
+  expect(installApk).toHaveBeenCalledOnce();
+});
+
+test('the server hears at once why a silent installation came to nothing', async () => {
+  const { update, reports } = start();
+  const offered = update.handleOffer(OFFER);
+  await pass(1000);
+  getLastInstallResult.mockResolvedValue({ status: '4', message: 'INVALID', at: 0 });
+  await pass(20_000);
+  await offered;
+  expect(reports).toEqual(['downloading', 'installing', 'failed: package_installer_status_4: INVALID']);
+});
+
 test('power lost at any step of an update ends in a next start that goes on with it', async () => {
   for (const writes of [3, 4, 5, 6, 7]) {
     device = createMemoryDevice();
@@ -186,16 +221,22 @@ test('power lost at any step of an update ends in a next start that goes on with
   }
 });
 
+test('what the screen has already is refused without a word to the server', async () => {
+  const { update, status, reports } = start();
+  await update.handleOffer({ ...OFFER, versionCode: 1 });
+  expect(status.getState().ineligibleReason).toContain('versionCode 1 <= atual 1 (downgrade)');
+  expect(reports).toEqual([]);
+});
+
 test.each<[string, Partial<NativeUpdatePayload>, string]>([
-  ['an older version', { versionCode: 1 }, 'versionCode 1 <= atual 1 (downgrade)'],
   ['another certificate', { signatureSha256: 'b6' }, 'signatureHash diverge'],
   ['another processor', { abi: 'x86_64' }, 'ABI x86_64 incompatível'],
   ['an address that anybody can answer for', { url: 'http://media.quenvaris.com/tv.apk' }, 'sem https'],
   ['a foreign file that nothing proves', { md5: null }, 'sem digest'],
-])('%s is refused before the download', async (_, change, reason) => {
-  const { update, status } = start();
+])('%s is refused before the download, and the server hears why', async (_, change, reason) => {
+  const { update, reports } = start();
   await update.handleOffer({ ...OFFER, ...change });
-  expect(status.getState().ineligibleReason).toContain(reason);
+  expect(reports).toEqual([expect.stringContaining(reason)]);
   expect(device.server.requests).toEqual([]);
 });
 
@@ -227,11 +268,15 @@ test('only the API host sees the token', async () => {
   expect(installApk).toHaveBeenCalledTimes(2);
 });
 
-test('a full disk ends in a report', async () => {
+test('a full disk ends in a report, and the update comes when there is room again', async () => {
+  const { capacity } = device.files.disk;
   device.files.fillDisk();
   const { update, reports } = start();
   await update.handleOffer(OFFER);
   expect(reports).toEqual(['failed: espaço insuficiente']);
+  device.files.disk.capacity = capacity;
+  await pass(2 * 3_600_000);
+  expect(installApk).toHaveBeenCalledOnce();
 });
 
 test('a digest matches in either of its forms', () => {

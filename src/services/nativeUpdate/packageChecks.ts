@@ -7,12 +7,11 @@ interface DownloadAnswer {
   contentType: string | null;
   /** On the disk. */
   size: number;
-  expectedSize: number | null;
 }
 
 /** Why the answer can't be the package, or null when it can: portals and proxies answer in the server's place. */
 export function evaluateDownloadResponse(answer: DownloadAnswer): string | null {
-  const { status, contentType, size, expectedSize } = answer;
+  const { status, contentType, size } = answer;
   if (status >= 400) return `servidor recusou o download (HTTP ${status}) — não é corrupção de bytes`;
   const type = (contentType ?? '').split(';')[0]?.trim().toLowerCase() ?? '';
   if (/json|html|^text\//.test(type)) {
@@ -20,9 +19,6 @@ export function evaluateDownloadResponse(answer: DownloadAnswer): string | null 
   }
   if (size < MIN_PLAUSIBLE_APK_BYTES) {
     return `arquivo pequeno demais para um APK (${size} bytes) — download incompleto/erro`;
-  }
-  if (expectedSize && size !== expectedSize) {
-    return `tamanho divergente: baixou ${size}, esperado ${expectedSize} (truncado/errado)`;
   }
   return null;
 }

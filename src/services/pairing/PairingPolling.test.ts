@@ -67,7 +67,7 @@ test.each<[string, ServerAnswer, { goesOn: boolean; mayStartAgain: boolean; asks
   expect(polling.isActive).toBe(mayStartAgain);
 });
 
-test('a result pairs the screen once, whoever else looks for it', async () => {
+test('a result pairs the screen once, whoever else looks for it, and when', async () => {
   device.server.answer(ADDRESS, { body: RESULT });
   polling.ensureActive('test');
   await vi.advanceTimersByTimeAsync(9_999);
@@ -77,6 +77,11 @@ test('a result pairs the screen once, whoever else looks for it', async () => {
     'restPolling',
   );
   expect(polling.isActive).toBe(false);
+
+  screen.isAuthenticated = false;
+  expect(await polling.ask()).toBe('not_yet');
+  device.server.answer(ADDRESS, { body: { ...RESULT, access_token: 'header.new.signature' } });
+  expect(await polling.ask()).toBe('paired');
 });
 
 test('the polling ends after five minutes whatever the clock says, and a single look still finds a result', async () => {

@@ -30,6 +30,8 @@ export class PairingPolling {
   /** No further run starts until `allowAgain`. */
   private isOver = false;
   private readonly asking = new SingleFlight<Answer>();
+  /** A server may go on offering a result after it has refused the login that came of it. */
+  private takenToken: string | null = null;
 
   constructor(
     private readonly owner: Pick<
@@ -120,6 +122,8 @@ export class PairingPolling {
     }
     // Another road may have brought a result meanwhile, or the screen has taken another id.
     if (this.owner.isAuthenticated || this.owner.tvId !== tvId) return 'not_yet';
+    if (result.token === this.takenToken) return 'not_yet';
+    this.takenToken = result.token;
     log.info('Resultado de pareamento recebido via REST polling!', { tvId: tvId.slice(0, 15) });
     this.stop();
     await this.owner.takePairing(result, 'restPolling');

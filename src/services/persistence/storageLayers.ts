@@ -49,6 +49,8 @@ export class StorageLayers {
   private readonly reading = new SingleFlight<LayersReading>();
   private readonly healing = new SingleFlight<void>();
   private changes = 0;
+  /** What failed last time, and has been told. */
+  private readonly failing = new Set<string>();
 
   constructor(
     private readonly options: StorageLayersOptions,
@@ -88,9 +90,10 @@ export class StorageLayers {
     return this.healing.run(() =>
       this.turns.run(async () => {
         if (changes !== this.changes) return;
-        await this.writeTo(broken, text);
+        const taken = await this.writeTo(broken, text);
         const { name, log } = this.options;
-        log.info(`${name}.heal.propagated`, { layerCount: broken.length });
+        const layerCount = broken.filter((layer) => taken[layer.name]).length;
+        if (layerCount > 0) log.info(`${name}.heal.propagated`, { layerCount });
       }),
     );
   }
@@ -105,43 +108,42 @@ export class StorageLayers {
   }
 
   private async readLayer(layer: StorageLayer): Promise<StoredCopy> {
-    try {
-      const text = (await layer.read())?.trim() ?? '';
-      return { layer: layer.name, text: text === '' ? null : text, isUnreadable: false };
-    } catch (error) {
-      this.report('warn', 'read', layer, error);
-      return { layer: layer.name, text: null, isUnreadable: true };
-    }
+    const { isDone, result } = await this.attempt('read', layer, () => layer.read());
+    return { layer: layer.name, text: result?.trim() || null, isUnreadable: !isDone };
   }
 
   private async writeTo(layers: readonly StorageLayer[], text: string): Promise<Record<LayerName, boolean>> {
     const taken = { persistentStorage: false, secureStorage: false, fileSystem: false };
     await Promise.all(
       layers.map(async (layer) => {
-        try {
-          await layer.write(text);
-          taken[layer.name] = true;
-        } catch (error) {
-          this.report('error', 'write', layer, error);
-        }
+        taken[layer.name] = (await this.attempt('write', layer, () => layer.write(text))).isDone;
       }),
     );
     return taken;
   }
 
   private async removeFrom(layer: StorageLayer): Promise<boolean> {
-    try {
-      await layer.remove();
-      return true;
-    } catch (error) {
-      this.report('warn', 'remove', layer, error);
-      return false;
-    }
+    return (await this.attempt('remove', layer, () => layer.remove())).isDone;
   }
 
-  private report(level: 'warn' | 'error', operation: string, layer: StorageLayer, error: unknown): void {
-    const { name, log } = this.options;
-    log[level](`${name}.${operation}.${layer.name}_failed`, { error: errorText(error) });
+  /** Tells of a failure once: with a full disk every reading leads to a heal in vain, and the log leads to readings. */
+  private async attempt<T>(
+    operation: 'read' | 'write' | 'remove',
+    { name: layer }: StorageLayer,
+    work: () => Promise<T>,
+  ): Promise<{ isDone: boolean; result?: T }> {
+    const event = `${operation}.${layer}_failed`;
+    try {
+      const result = await work();
+      this.failing.delete(event);
+      return { isDone: true, result };
+    } catch (error) {
+      const { name, log } = this.options;
+      const tell = operation === 'write' ? log.error : log.warn;
+      if (!this.failing.has(event)) tell(`${name}.${event}`, { error: errorText(error) });
+      this.failing.add(event);
+      return { isDone: false };
+    }
   }
 }
 

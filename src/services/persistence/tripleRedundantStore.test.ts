@@ -1,6 +1,7 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { getLogger } from '../logging/getLogger';
 import { placesOf } from './storagePlaces';
 import { createTripleRedundantStore, type TripleRedundantStoreOptions } from './tripleRedundantStore';
 
@@ -86,6 +87,18 @@ it('saves when one layer takes the text, and fails when none does or the text is
     'Error: colourStore: invalid value rejected by validate()',
   ]);
   expect(await layers()).toEqual([null, null, 'red']);
+});
+
+it('tells once of a layer that goes on failing', async () => {
+  put(['red', 'red', null]);
+  device.files.fillDisk();
+  const tell = vi.spyOn(getLogger('colourStore'), 'error');
+  const store = createStore();
+  for (let reading = 0; reading < 3; reading += 1) {
+    await store.get();
+    await settled();
+  }
+  expect(tell).toHaveBeenCalledOnce();
 });
 
 it('keeps the old file when the power goes while the new one is written', async () => {

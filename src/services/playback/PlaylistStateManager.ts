@@ -65,11 +65,11 @@ export class PlaylistStateManager {
     if (onDisk.length > 0) this.callbacks.onDownloadsCompleted?.(onDisk);
   }
 
-  /** From now on it tells nobody anything. */
+  /** From now on it tells nobody anything. What is on the screen stays there for the one that takes over. */
   dispose(): void {
+    this.setRawMedias([]);
     this.callbacks = {};
     this.medias = [];
-    this.rawMedias = [];
   }
 
   private tellCurrent(): void {

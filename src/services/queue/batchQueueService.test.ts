@@ -9,7 +9,7 @@ const START = Date.UTC(2026, 0, 1);
 let device: MemoryDevice;
 let queue: BatchQueueService;
 let batches: EventBatch[];
-let screen: { isConnected: boolean; isAuthenticated: boolean; token: string | null; send: Screen['send'] };
+let screen: { canReport: boolean; token: string | null; send: Screen['send'] };
 let accepts: boolean;
 
 beforeEach(() => {
@@ -21,7 +21,7 @@ beforeEach(() => {
     batches.push(batch as EventBatch);
     return accepts;
   };
-  screen = { isConnected: true, isAuthenticated: true, token: 'new-token', send };
+  screen = { canReport: true, token: 'new-token', send };
   queue = new BatchQueueService(device.storage, screen);
 });
 
@@ -67,7 +67,7 @@ test('never stores a token: the batch gets the one that is valid when it leaves'
 });
 
 test('survives a restart for a day, mode included', async () => {
-  screen.isConnected = false;
+  screen.canReport = false;
   await queue.enqueue('tv_status', { n: 1 });
   vi.setSystemTime(START + 1000);
   await queue.enqueue('storage_update', { n: 2 });
@@ -94,11 +94,11 @@ test('a mode set before the queue is loaded holds, and costs nothing that is sto
 });
 
 test('is sent every five minutes, and at once when a dashboard begins to watch', async () => {
-  screen.isConnected = false;
+  screen.canReport = false;
   await queue.enqueue('tv_status', {});
   await vi.advanceTimersByTimeAsync(300_000);
   expect(batches).toHaveLength(0);
-  screen.isConnected = true;
+  screen.canReport = true;
   await vi.advanceTimersByTimeAsync(300_000);
   expect(batches).toHaveLength(1);
 
@@ -115,9 +115,9 @@ test('an event is given up after three refused batches; a batch that could not b
   await queue.flush();
   await queue.enqueue('storage_update', {});
   await queue.flush();
-  screen.isConnected = false;
+  screen.canReport = false;
   await queue.flush();
-  screen.isConnected = true;
+  screen.canReport = true;
   await queue.flush();
   accepts = true;
   await queue.flush();

@@ -48,7 +48,7 @@ export class BatchQueueService {
 
   constructor(
     storage: KeyValueStore = device.storage,
-    private readonly owner: Pick<Screen, 'isConnected' | 'isAuthenticated' | 'token' | 'send'> = screen,
+    private readonly owner: Pick<Screen, 'canReport' | 'token' | 'send'> = screen,
   ) {
     this.queue = new PersistentQueueCore<BatchQueueItem>(
       {
@@ -112,8 +112,7 @@ export class BatchQueueService {
       log.debug('flush() blocked: already flushing');
       return 0;
     }
-    const { isConnected, isAuthenticated } = this.owner;
-    if (this.queue.size === 0 || !isConnected || !isAuthenticated) return 0;
+    if (this.queue.size === 0 || !this.owner.canReport) return 0;
 
     this.isFlushing = true;
     try {

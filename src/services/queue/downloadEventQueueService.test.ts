@@ -6,7 +6,7 @@ import { DownloadEventQueueService } from './downloadEventQueueService';
 
 const FAILED = 'media_download_failed';
 
-const OFFLINE = { isConnected: false, isAuthenticated: true, send: () => false };
+const OFFLINE = { canReport: false, send: () => false };
 
 let device: MemoryDevice;
 let owner: ConstructorParameters<typeof DownloadEventQueueService>[1];
@@ -14,10 +14,9 @@ let queue: DownloadEventQueueService;
 
 const start = () =>
   new DownloadEventQueueService(device.storage, {
-    get isConnected() {
-      return owner?.isConnected ?? false;
+    get canReport() {
+      return owner?.canReport ?? false;
     },
-    isAuthenticated: true,
     send: (...message) => owner?.send(...message) ?? false,
   });
 
@@ -41,7 +40,7 @@ function connect(accepts: (mediaId: unknown) => boolean = () => true) {
     heard.push(media_id);
     return true;
   };
-  const server = { isConnected: true, isAuthenticated: true, send, heard };
+  const server = { canReport: true, send, heard };
   owner = server;
   return server;
 }
@@ -59,7 +58,7 @@ test('sends at once what the server takes, and holds the rest over a restart', a
     throw new Error('socket');
   });
   await hold('broken');
-  connect().isConnected = false;
+  connect().canReport = false;
   await hold('offline');
   expect(server.heard).toEqual(['taken']);
 
@@ -91,7 +90,7 @@ test('a flush sends one event after the other, and keeps what came meanwhile and
   await vi.advanceTimersByTimeAsync(200);
   expect(server.heard).toEqual(['a', 'c']);
 
-  server.isConnected = false;
+  server.canReport = false;
   await hold('e');
   await vi.advanceTimersByTimeAsync(100);
   expect(await flushing).toBe(2);

@@ -38,7 +38,7 @@ export class DownloadEventQueueService {
 
   constructor(
     storage: KeyValueStore = device.storage,
-    private readonly owner: Pick<Screen, 'isConnected' | 'isAuthenticated' | 'send'> = screen,
+    private readonly owner: Pick<Screen, 'canReport' | 'send'> = screen,
   ) {
     this.queue = new PersistentQueueCore<DownloadEventItem>(
       {
@@ -62,7 +62,7 @@ export class DownloadEventQueueService {
   async enqueue(type: string, data: EventData): Promise<boolean> {
     await this.initialize();
     const identifier = identify(type, data);
-    if (!this.maySend()) {
+    if (!this.owner.canReport) {
       log.debug(`Bufferizando ${type} (offline) para envio posterior`, { type, identifier });
     } else if (this.send(type, data) === null) {
       log.info(`Evento ${type} enviado diretamente`, { type, identifier });
@@ -82,7 +82,7 @@ export class DownloadEventQueueService {
       return 0;
     }
     if (this.queue.size === 0) return 0;
-    if (!this.maySend()) {
+    if (!this.owner.canReport) {
       log.debug('WebSocket não conectado - flush adiado para reconnect');
       return 0;
     }
@@ -116,10 +116,6 @@ export class DownloadEventQueueService {
     return type === EVENT.MEDIA_STATUS_SYNC ? type : `${type}:${mediaIdOf(data)}`;
   }
 
-  private maySend(): boolean {
-    return this.owner.isConnected && this.owner.isAuthenticated;
-  }
-
   private async hold(type: string, data: EventData, identifier: string): Promise<void> {
     const item = {
       id: PersistentQueueCore.generateId(),
@@ -146,7 +142,7 @@ export class DownloadEventQueueService {
     let sent = 0;
 
     for (const [position, item] of held.entries()) {
-      if (!this.maySend()) {
+      if (!this.owner.canReport) {
         log.warn('Conexão perdida durante flush - parando');
         break;
       }

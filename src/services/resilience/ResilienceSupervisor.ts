@@ -13,6 +13,8 @@ const PAUSE_MS = 8_000;
 const DAY_MS = 86_400_000;
 const HARMLESS_KEY = '@quenvaris:harmless_failures';
 const MOST_REMEMBERED = 50;
+/** Times, sizes and ids in a message don't make it another failure. */
+const VARYING = /[\da-f-]{8,}|\d+/gi;
 
 export interface UnhealthySignal {
   kind: string;
@@ -50,8 +52,12 @@ export class ResilienceSupervisor {
     }
   };
 
-  /** A failure that restarts don't mend, and that nobody notices, must not restart the player all day. */
+  /**
+   * A failure that restarts don't mend, and that nobody notices, must not restart the player all day. So one that can't
+   * be remembered counts as tried.
+   */
   private async wasTriedToday(detail: string): Promise<boolean> {
+    const failure = detail.replace(VARYING, '#');
     const text = await guarded(log.debug, 'Falha ao ler recuperações anteriores', () =>
       this.storage.get(HARMLESS_KEY),
     );
@@ -59,13 +65,14 @@ export class ResilienceSupervisor {
       ? safeJsonParse(text, {}, v.record(v.string(), v.number()))
       : {};
     const now = Date.now();
-    const last = tried[detail];
+    const last = tried[failure];
     if (last !== undefined && Math.abs(now - last) < DAY_MS) return true;
-    const remembered = Object.entries({ ...tried, [detail]: now }).slice(-MOST_REMEMBERED);
-    await guarded(log.debug, 'Falha ao lembrar recuperação', () =>
-      this.storage.set(HARMLESS_KEY, JSON.stringify(Object.fromEntries(remembered))),
-    );
-    return false;
+    const remembered = Object.entries({ ...tried, [failure]: now }).slice(-MOST_REMEMBERED);
+    const isRemembered = await guarded(log.warn, 'Falha ao lembrar recuperação', async () => {
+      await this.storage.set(HARMLESS_KEY, JSON.stringify(Object.fromEntries(remembered)));
+      return true;
+    });
+    return !isRemembered;
   }
 }
 

@@ -12,17 +12,20 @@ afterEach(() => void vi.useRealTimers());
 test('a failure that is not fatal restarts the logic once a day, a fatal one each time', async () => {
   const { storage } = createMemoryDevice();
   const reload = vi.fn(async () => 'coalesced' as const);
-  const report = async (fatal: boolean, detail = 'Error:rede') => {
+  const report = async (fatal: boolean, detail = 'Error:rede após 3021 ms') => {
     await new ResilienceSupervisor(storage, reload).reportUnhealthy({ kind: 'x', detail, fatal });
     return reload.mock.calls.splice(0).length;
   };
   expect(await report(false)).toBe(1);
   expect(await report(false)).toBe(0);
+  expect(await report(false, 'Error:rede após 87 ms')).toBe(0);
   expect(await report(false, 'Error:outra')).toBe(1);
   expect(await report(true)).toBe(1);
   expect(await report(true)).toBe(1);
   vi.setSystemTime(Date.now() + DAY);
   expect(await report(false)).toBe(1);
+  storage.fail('set');
+  expect(await report(false, 'Error:disco cheio')).toBe(0);
 });
 
 test('the same failure is told once in five seconds, and the system’s own handler always hears it', () => {

@@ -1,28 +1,29 @@
 import { expect, test } from 'vitest';
 
 import { LogBufferService } from '../logBuffer';
-import type { SocketEnvelope } from '../websocket/socketTypes';
 import { createLogStreamHandlers } from './logStreamHandlers';
 
 function setUp() {
-  const sent: SocketEnvelope[] = [];
+  const sent: [type: string, data: unknown][] = [];
   const buffer = new LogBufferService();
   const connection = { isOpen: true, refusals: 0 };
-  const socket = {
-    isConnected: () => connection.isOpen,
-    sendMessage: (envelope: SocketEnvelope) => {
-      if (connection.isOpen) sent.push(envelope);
+  const screen = {
+    get isConnected() {
+      return connection.isOpen;
+    },
+    send: (type: string, data: unknown) => {
+      if (connection.isOpen) sent.push([type, data]);
       else connection.refusals += 1;
       return connection.isOpen;
     },
   };
-  const handlers = createLogStreamHandlers(() => socket, buffer);
+  const handlers = createLogStreamHandlers(screen, buffer);
   const log = (message: string) =>
     buffer.addLog({ timestamp: new Date().toISOString(), level: 'info', tag: 'TEST', message, data: {} });
   const start = (data: object) => handlers.log_stream_start({ type: 'log_stream_start', data });
   const stop = (data: object) => handlers.log_stream_stop({ type: 'log_stream_stop', data });
   const fail = (data: object) => handlers.log_stream_error({ type: 'log_stream_error', data });
-  const takeSent = () => sent.splice(0).map(({ type, data }) => [type, data]);
+  const takeSent = () => sent.splice(0);
   return { buffer, connection, log, start, stop, fail, takeSent };
 }
 

@@ -5,7 +5,8 @@ import { errorText } from '../../lib/errorText';
 import { asRecord, asText, isRecord } from '../../lib/records';
 import { getLogger } from '../logging/getLogger';
 import { LogBufferService, type LogStreamFilters } from '../logBuffer';
-import type { IncomingMessage, SocketEnvelope } from '../websocket/socketTypes';
+import { screen, type Screen } from '../screen';
+import type { IncomingMessage } from '../websocket/socketTypes';
 
 const log = getLogger('log-stream');
 
@@ -17,14 +18,9 @@ const FiltersSchema = v.object({
   since: v.nullish(v.string()),
 });
 
-interface FrameSender {
-  sendMessage(envelope: SocketEnvelope): boolean;
-  isConnected(): boolean;
-}
-
 /** The live log sessions that an operator opens on the dashboard. The log buffer holds the one that is open. */
 export function createLogStreamHandlers(
-  getSocket: () => FrameSender | null,
+  owner: Pick<Screen, 'isConnected' | 'send'> = screen,
   buffer: LogBufferService = LogBufferService.getInstance(),
 ) {
   return {
@@ -51,25 +47,18 @@ export function createLogStreamHandlers(
         filterLevels: filters?.levels,
         filterTagsCount: filters?.tags?.length ?? 0,
       });
-      const socket = getSocket();
-      if (!socket) {
-        log.error('log_stream_start.ws_unavailable', { sessionId });
-        return;
-      }
       buffer.setWebSocketService({
         // The socket logs every frame that it refuses. With the network gone, those lines would soon fill half of the
         // buffer and push out what tells why.
-        sendMessage: (frame) => socket.isConnected() && socket.sendMessage(stamped(frame)),
+        sendMessage: ({ type, data }) => owner.isConnected && owner.send(type, data),
       });
       buffer.startStreaming(sessionId, adminConnectionId, filters);
       log.debug('log_stream_start.buffer_configured', { sessionId });
       try {
-        const isSent = socket.sendMessage(
-          stamped({
-            type: EVENT.TV_LOG_STREAM_STARTED,
-            data: { session_id: sessionId, admin_connection_id: adminConnectionId },
-          }),
-        );
+        const isSent = owner.send(EVENT.TV_LOG_STREAM_STARTED, {
+          session_id: sessionId,
+          admin_connection_id: adminConnectionId,
+        });
         log.debug('log_stream_start.confirmation_sent', { isSent });
         if (includeBuffer) {
           log.debug('log_stream_start.sending_buffer', { bufferEntryCount: buffer.getStats().entryCount });
@@ -144,22 +133,15 @@ export function createLogStreamHandlers(
   };
 
   function confirmStop(sessionId: string, adminConnectionId: string | null): void {
-    const socket = getSocket();
-    if (!socket || !adminConnectionId) {
-      log.warn('log_stream_stop.cannot_send_confirmation', {
-        sessionId,
-        hasWs: Boolean(socket),
-        hasAdminConnectionId: Boolean(adminConnectionId),
-      });
+    if (!adminConnectionId) {
+      log.warn('log_stream_stop.cannot_send_confirmation', { sessionId });
       return;
     }
     try {
-      const isSent = socket.sendMessage(
-        stamped({
-          type: EVENT.TV_LOG_STREAM_STOPPED,
-          data: { session_id: sessionId, admin_connection_id: adminConnectionId },
-        }),
-      );
+      const isSent = owner.send(EVENT.TV_LOG_STREAM_STOPPED, {
+        session_id: sessionId,
+        admin_connection_id: adminConnectionId,
+      });
       log.debug('log_stream_stop.confirmation_sent', { isSent });
     } catch (error) {
       log.error('log_stream_stop.confirmation_failed', { sessionId, adminConnectionId, ...failure(error) });
@@ -180,10 +162,6 @@ function presence(payload: unknown) {
 function readFilters(value: unknown): LogStreamFilters | undefined {
   const parsed = v.safeParse(v.nullish(FiltersSchema), value);
   return parsed.success ? (parsed.output ?? undefined) : undefined;
-}
-
-function stamped(frame: SocketEnvelope): SocketEnvelope {
-  return { ...frame, timestamp: new Date().toISOString() };
 }
 
 function failure(error: unknown) {

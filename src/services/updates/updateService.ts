@@ -1,6 +1,7 @@
 /** Keeps the application's logic current over the air: checks, downloads and applies, and tells how far it is. */
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
+import { inTime } from '../../lib/inTime';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type Device, type UpdateManifest } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -15,7 +16,8 @@ import { useUpdateManagerStore, type UpdateStatusStore } from './updateStatus';
 
 const log = getLogger('update-manager');
 
-const NO_OFFER = { isUpdateAvailable: false, availableVersion: null, updateMessage: null };
+/** The picture stands still while an update that is about to be applied is looked at once more. */
+const LAST_LOOK_LIMIT_MS = 5000;
 const OFFLINE_TEXT = 'Sem conexão com a internet. Verifique sua conexão e tente novamente.';
 
 /** How an apply ended, since the logic still runs: there was nothing to apply, another flow came first, or it failed. */
@@ -67,7 +69,8 @@ export class UpdateService {
   /** The next check offers the update again. */
   readonly dismissUpdate = (): void => {
     log.info('Update dismissed by user');
-    this.status.setState({ ...NO_OFFER, updateError: null });
+    this.status.setState({ updateError: null });
+    this.dropOffer();
   };
 
   readonly getSystemHealthStatus = async (): Promise<{
@@ -117,7 +120,7 @@ export class UpdateService {
       if (answer.isAvailable) await this.judgeOffer(answer.manifest);
       else {
         log.info('No update available', { reason: answer.reason ?? 'unknown' });
-        this.status.setState(NO_OFFER);
+        this.dropOffer();
       }
     } catch (error) {
       this.fail('Error checking for updates', error);
@@ -128,11 +131,15 @@ export class UpdateService {
 
   private async judgeOffer(manifest: UpdateManifest): Promise<void> {
     const id = manifest.id || 'unknown';
-    if (this.isRedundant(manifest)) return this.status.setState(NO_OFFER);
+    const { isUpdatePending, availableVersion } = this.status.getState();
+    if (isUpdatePending && availableVersion !== null && id !== availableVersion) {
+      return log.info('Outro update já aguarda o reload — oferta fica para depois', { id, availableVersion });
+    }
+    if (this.isRedundant(manifest)) return this.dropOffer();
     if (await this.record.isUpdateAlreadyApplied(id)) {
       if (id === this.runningUpdateId) {
         log.info('Update already applied (confirmed by currentUpdateId), skipping', { id });
-        return this.status.setState(NO_OFFER);
+        return this.dropOffer();
       }
       log.warn('Applied marker inconsistent with current updateId; clearing marker', {
         id,
@@ -149,6 +156,16 @@ export class UpdateService {
     });
   }
 
+  /** A downloaded update keeps its name: by it the next start knows what became of the update. */
+  private dropOffer(): void {
+    const { isUpdatePending } = this.status.getState();
+    this.status.setState({
+      isUpdateAvailable: false,
+      updateMessage: null,
+      ...(!isUpdatePending && { availableVersion: null }),
+    });
+  }
+
   private async download(): Promise<void> {
     if (!this.status.getState().isEnabled) return log.info('Updates are disabled, skipping download');
     const reachability = await getNetworkReachability(this.platform.network);
@@ -157,7 +174,7 @@ export class UpdateService {
       log.warn('Cannot download update - device is offline', reachability);
       return this.status.setState({ updateError: OFFLINE_TEXT });
     }
-    if (await this.isNewestRedundant()) return this.status.setState(NO_OFFER);
+    if (await this.isNewestRedundant()) return this.dropOffer();
 
     log.info('Baixando atualização — vídeo pausado');
     this.status.setState({ isDownloading: true, updateError: null, downloadProgress: 0 });
@@ -179,8 +196,9 @@ export class UpdateService {
       log.warn('No update pending to apply', { isEnabled });
       return 'none';
     }
-    if (await this.isNewestRedundant()) {
-      this.status.setState({ ...NO_OFFER, isUpdatePending: false });
+    if (await inTime(this.isNewestRedundant(), LAST_LOOK_LIMIT_MS, false)) {
+      this.status.setState({ isUpdatePending: false });
+      this.dropOffer();
       return 'none';
     }
     const lock = this.lock.acquire('ota');

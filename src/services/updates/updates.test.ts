@@ -112,6 +112,29 @@ test('an update that never becomes the running one is left alone for the rest of
   expect(next.coordinator.hasPending).toBe(true);
 });
 
+test('an update that waits for the restart keeps its name when the server offers a newer one', async () => {
+  device.updater.offer = OFFER;
+  const { coordinator } = start();
+  await pass(0);
+  device.updater.offer = { ...OFFER, id: 'the-next-one' };
+  await pass(60_000);
+  coordinator.tryFlushAtBoundary();
+  await pass(0);
+  restart({ runsUpdate: true });
+  await pass(0);
+  expect(device.storage.entries.get(STORAGE_KEYS.LAST_UPDATE_STATUS)).toBe('applied');
+});
+
+test('the picture does not wait long for a server that leaves the last look unanswered', async () => {
+  device.updater.offer = OFFER;
+  const { coordinator } = start();
+  await pass(10_000);
+  vi.spyOn(device.updater, 'check').mockReturnValue(new Promise(() => undefined));
+  coordinator.tryFlushAtBoundary();
+  await pass(5000);
+  expect(device.updater.reloads).toBe(1);
+});
+
 test('a restart that never comes is taken back, and the update stays for the next one', async () => {
   device.updater.offer = OFFER;
   const { owner, lock, status, coordinator } = start();

@@ -30,10 +30,10 @@ test('sends the profile once, and again only when something that matters has cha
 
 test('what was not sent is tried again', () => {
   const { sync, link, screen, collect } = setUp();
-  screen.isAuthenticated = false;
-  expect(sync.syncIfNeeded('unauthenticated')).toBe(false);
+  screen.canReport = false;
+  expect(sync.syncIfNeeded('unknown')).toBe(false);
   expect(collect).not.toHaveBeenCalled();
-  screen.isAuthenticated = true;
+  screen.canReport = true;
   collect.mockImplementationOnce(() => {
     throw new Error('no hardware');
   });

@@ -13,13 +13,13 @@ export class DeviceSyncManager {
 
   constructor(
     private readonly link: SocketLink,
-    private readonly screen: Pick<Screen, 'isAuthenticated'>,
+    private readonly screen: Pick<Screen, 'canReport'>,
     private readonly collect: () => BackendDeviceInfo = collectDeviceInfoForBackend,
   ) {}
 
   /** True when a profile was sent. */
   syncIfNeeded(reason: string): boolean {
-    if (!this.link.isConnectedWs() || !this.screen.isAuthenticated) return false;
+    if (!this.screen.canReport) return false;
 
     const info = guardedSync(log.warn, 'collectDeviceInfoForBackend falhou — sync adiado', this.collect);
     if (!info) return false;

@@ -14,7 +14,6 @@ interface SocketCallbacks {
   onDefinitiveUnpair: (reason: string) => void;
   onError: (error: unknown) => unknown;
   onReconnectSuccess: () => unknown;
-  onAuthExhausted: (reason: string) => unknown;
   onCodeRegenerated: (code: string) => unknown;
 }
 
@@ -53,10 +52,6 @@ export abstract class SocketFacade {
   /** A connection has held that wasn't the first, or took more than one attempt. */
   onReconnectionSuccess(callback: SocketCallbacks['onReconnectSuccess']): void {
     this.callbacks.onReconnectSuccess = callback;
-  }
-
-  onAuthenticationExhaustedCallback(callback: SocketCallbacks['onAuthExhausted']): void {
-    this.callbacks.onAuthExhausted = callback;
   }
 
   onCodeRegeneratedCallback(callback: SocketCallbacks['onCodeRegenerated']): void {
@@ -111,14 +106,6 @@ export abstract class SocketFacade {
   /** The same for a server that asks for it, with pauses. */
   requestReauthenticate(reason: string): Promise<boolean> {
     return this.reauth.requestReauthenticate(reason);
-  }
-
-  clearReauthState(): void {
-    this.reauth.clear();
-  }
-
-  getReauthState(): { attempts: number; isActive: boolean } {
-    return this.reauth.getState();
   }
 
   /** A callback that fails must not keep the connection from recovering. */

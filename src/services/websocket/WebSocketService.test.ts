@@ -17,7 +17,7 @@ afterEach(() => {
 
 function setUp({ isPaired = true } = {}) {
   const { screen } = linkedScreen();
-  if (!isPaired) Object.assign(screen, { token: null, isAuthenticated: false });
+  if (!isPaired) Object.assign(screen, { token: null, isAuthenticated: false, canReport: false });
   const { sockets, storage } = createMemoryDevice();
   const mode = { isAccount: true };
   const batchQueue = new BatchQueueService(storage);

@@ -72,9 +72,7 @@ export class WebSocketService extends SocketFacade implements SocketLink {
     this.pairing = new PairingCodeManager(this, this.screen, this.timers, (code) =>
       this.tell('onCodeRegenerated', () => this.callbacks.onCodeRegenerated?.(code)),
     );
-    this.reauth = new ReauthManager(this, this.screen, this.timers, (reason) =>
-      this.tell('onAuthenticationExhausted', () => this.callbacks.onAuthExhausted?.(reason)),
-    );
+    this.reauth = new ReauthManager(this, this.screen);
     this.heartbeat = new HeartbeatManager(this, this.screen, this.timers, () => this.server.replace());
     this.deviceSync = new DeviceSyncManager(this, this.screen);
   }
@@ -223,9 +221,6 @@ export class WebSocketService extends SocketFacade implements SocketLink {
       log.info('Reconexão bem-sucedida - disparando callback onReconnectionSuccess');
       this.tell('onReconnectionSuccess', () => this.callbacks.onReconnectSuccess?.());
     }
-    guardedSync(log.error, 'Erro ao tentar reidentificação após open', () =>
-      this.reauth.onConnectionStable(),
-    );
     guardedSync(log.error, 'Erro ao sincronizar device profile após open', () =>
       this.deviceSync.syncIfNeeded('onopen.stable'),
     );

@@ -31,7 +31,7 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
         return;
       }
       const turn = ++begunFetches;
-      set({ _lastPriceTableFetch: Date.now(), isRefreshingPriceTable: true });
+      set({ isRefreshingPriceTable: true });
       const table = await fetchWithRetries(tvId, retries, () => get().authenticated && get().tvId === tvId);
       if (!table || turn < newestShown) {
         set({ isRefreshingPriceTable: false });
@@ -91,9 +91,7 @@ async function fetchWithRetries(
 }
 
 function persist(store: TVStoreApi): Promise<void> {
-  const { getState: get } = store;
-  const { configMode, priceTable, priceTableCache } = get();
-  // The cache has a version for every table, and a stored record without one can't be read back.
+  const { configMode, priceTable, priceTableCache } = store.getState();
   return persistenceService.savePriceTableData(configMode, priceTable, priceTableCache?.version ?? null);
 }
 

@@ -34,6 +34,10 @@ export function screenOf(store: TVStoreApi): Screen {
     get isConnected() {
       return store.getState().connected;
     },
+    get canReport() {
+      const state = store.getState();
+      return state.connected && state._isIntroduced && holdsLogin(state);
+    },
     get activity() {
       const { tvState, medias, currentMediaIndex } = store.getState();
       return {

@@ -1,15 +1,20 @@
 /** The screen's login in the store: where it begins, is renewed and ends, and the one question whether there is one. */
 import { TV_STATES } from '../../constants/events';
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { guarded } from '../../lib/guarded';
+import { sleep } from '../../lib/sleep';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { withoutAbsent } from '../../lib/withoutAbsent';
 import type { PairingResult } from '../../services/auth/authTokenResponse';
 import { getLogger } from '../../services/logging/getLogger';
+import { mediaCacheService } from '../../services/mediaCacheService';
 import { persistenceService } from '../../services/persistenceService';
 import type { TVStoreApi, TVStoreState } from './state';
 import { stopTimers } from './stopTimers';
 
 const log = getLogger('tv-store');
+
+const STORAGE_RETRY = { baseMs: 5_000, maxMs: 600_000 };
 
 type Login = Pick<PairingResult, 'token' | 'userId' | 'tvId' | 'expiresAt'>;
 
@@ -33,6 +38,8 @@ export function beginSession(
   { isStored = false }: { isStored?: boolean } = {},
 ): void {
   stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer');
+  // A reset has turned them off, and whichever way the login comes, the screen has something to play again.
+  mediaCacheService.setDownloadsEnabled(true);
   store.setState({
     authenticated: true,
     token,
@@ -47,23 +54,37 @@ export function beginSession(
     isGeneratingCode: false,
     codeGenerationError: null,
     _resetsInARow: 0,
+    _hasAskedForDevice: false,
   });
 }
 
-/** For the next start. Never rejects: without its record the screen is paired until then. */
-export async function storeLogin(login: PairingResult): Promise<void> {
+/** For the next start. Never rejects: a storage that refuses is asked again for as long as the screen has this login. */
+export async function storeLogin(store: TVStoreApi, login: PairingResult): Promise<void> {
+  if (!(await tryToStore(login))) void storeLater(store, login);
+}
+
+async function storeLater(store: TVStoreApi, login: PairingResult): Promise<void> {
+  for (let attempt = 1; ; attempt += 1) {
+    await sleep(computeBackoffDelay({ attempt, ...STORAGE_RETRY }));
+    if (store.getState().token !== login.token || (await tryToStore(login))) return;
+  }
+}
+
+async function tryToStore(login: PairingResult): Promise<boolean> {
   const { token, userId, tvId, refreshToken, expiresAt, refreshExpiresAt } = login;
   const now = new Date().toISOString();
-  await guarded(log.error, 'Falha ao persistir dados de autenticação', () =>
-    persistenceService.saveAuthData({
+  const isStored = await guarded(log.error, 'Falha ao persistir dados de autenticação', async () => {
+    await persistenceService.saveAuthData({
       token,
       userId,
       tvId,
       authenticatedAt: now,
       pairedAt: now,
       ...withoutAbsent({ refreshToken, expiresAt, refreshExpiresAt }),
-    }),
-  );
+    });
+    return true;
+  });
+  return isStored === true;
 }
 
 /** Puts a new token into the place of the old one. Does nothing for a screen that has left its account meanwhile. */

@@ -40,6 +40,8 @@ interface ConnectionState {
   _streamingModeTimeout: Timer | null;
   /** In uptime: when the connection opened last. */
   _connectedAt: number;
+  /** The screen has said on this connection who it is, or asked for a code. */
+  _isIntroduced: boolean;
   /** In uptime. */
   _lastReconnectRequestAt: number;
   _lastReconnectReason: string | null;
@@ -57,7 +59,9 @@ interface AuthenticationState {
   removalInProgress: boolean;
   /** Since the screen last belonged to an account. */
   _resetsInARow: number;
-  /** The server has said whether it knows this device from an earlier pairing. */
+  /** Looks again at a login that the server has refused just after a connection. */
+  _loginRecheckTimer: Timer | null;
+  /** Nothing is to be learned from asking the server whether it knows this device from an earlier pairing. */
   _hasAskedForDevice: boolean;
   _isRecentOTAReload: boolean;
 }
@@ -92,7 +96,6 @@ interface PriceTableState {
   priceTableCache: PriceTableCache | null;
   priceTableCacheExpired: boolean;
   priceTableCacheAge: number;
-  _lastPriceTableFetch: number;
   _priceTableFetchTimeout: Timer | null;
   isRefreshingPriceTable: boolean;
 }
@@ -195,6 +198,7 @@ export const initialState: TVStoreState = {
   streamingMode: 'idle',
   _streamingModeTimeout: null,
   _connectedAt: -Infinity,
+  _isIntroduced: false,
   _lastReconnectRequestAt: -Infinity,
   _lastReconnectReason: null,
 
@@ -206,6 +210,7 @@ export const initialState: TVStoreState = {
   _tokenIssuedAt: null,
   removalInProgress: false,
   _resetsInARow: 0,
+  _loginRecheckTimer: null,
   _hasAskedForDevice: false,
   _isRecentOTAReload: false,
 
@@ -229,7 +234,6 @@ export const initialState: TVStoreState = {
   priceTableCache: null,
   priceTableCacheExpired: false,
   priceTableCacheAge: 0,
-  _lastPriceTableFetch: 0,
   _priceTableFetchTimeout: null,
   isRefreshingPriceTable: false,
 

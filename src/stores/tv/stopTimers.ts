@@ -3,6 +3,7 @@ import type { TVStoreApi } from './state';
 type TimerField =
   | '_pairingMetadataInterval'
   | '_codeRetryTimer'
+  | '_loginRecheckTimer'
   | '_mediaSyncInterval'
   | '_priceTableFetchTimeout'
   | '_streamingModeTimeout';

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { PAIRING_ROADS } from '../../../simulator/service/conditions';
+import { connectInProcess } from '../../../simulator/service/inProcess';
 import { Television } from './testing/Television';
 
 const SECOND = 1000;
@@ -48,11 +49,20 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
   'a dropped connection': (tv) => tv.server.drop(),
   throttling: (tv) => (tv.server.conditions.throttleS = 30),
   'a failing server': (tv) => (tv.server.conditions.failWith = 502),
+  'a portal in its place': (tv, roll) =>
+    tv.device.server.answer(/^https:/, { status: roll() < 0.5 ? 200 : 403, body: '<html>401</html>' }),
   'a silent server': (tv) => (tv.server.conditions.reachability = 'silent'),
   'refused tokens': (tv) => (tv.server.conditions.refusesAccessTokens = true),
   'refused logins': (tv) => (tv.server.conditions.refusesRefreshTokens = true),
   'an expired token': (tv) => tv.server.expireAccessToken(tv.state.tvId),
   'a power cut': (tv) => tv.restart(),
+  'a power cut while it writes': async (tv, roll) => {
+    const work = tv.pass(MINUTE);
+    await tv.device.losePower(Math.floor(roll() * 30), () => work, { halve: true });
+    await work;
+    await tv.restart();
+  },
+  'a full disk': (tv) => tv.device.files.fillDisk(),
   'a clock that is set': (tv, roll) => {
     const jump = Math.round((roll() - 0.5) * 800) * 24 * HOUR;
     vi.setSystemTime(Date.now() + jump);
@@ -67,12 +77,18 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
     const key = keys[Math.floor(roll() * keys.length)];
     if (key) tv.device.storage.entries.set(key, '{"half":');
   },
-  'a recovered server': (tv) => tv.server.recover(),
+  'a recovered server': recover,
   'an owner': (tv, roll) => {
     tv.server.conditions.pairingRoad = PAIRING_ROADS[Math.floor(roll() * 5)] ?? 'polling';
     tv.server.pair(tv.state.pairingCode);
   },
 };
+
+function recover(tv: Television): void {
+  tv.server.recover();
+  // Takes the place of a portal.
+  connectInProcess(tv.device, tv.server);
+}
 
 test.each(Array.from({ length: 25 }, (_, seed) => seed + 1))(
   'whatever happens, the screen plays or shows a good code in the end (%i)',
@@ -89,7 +105,7 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed + 1))(
       await tv.pass(Math.floor(roll() ** 3 * 20 * MINUTE));
     }
     tv.findNetwork();
-    tv.server.recover();
+    recover(tv);
     await tv.pass(35 * MINUTE);
 
     const { authenticated, connected, pairingCode, codeGenerationError, _rawMedias } = tv.state;

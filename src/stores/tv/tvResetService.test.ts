@@ -44,6 +44,17 @@ test('a disk that refuses for good doesn’t keep the screen from a new owner', 
   expect(tv.showsGoodCode).toBe(true);
 });
 
+test('a screen that changes hands shows a code, though the server knows its device, and plays for the next owner', async () => {
+  await tv.restart();
+  vi.spyOn(tv.server.screens, 'remove').mockReturnValue();
+  tv.server.close(4001, 'tv_ownership_changed');
+  await tv.pass(MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  await tv.pair();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, tvState: 'playing' });
+});
+
 test('whatever else fails, login and identity are gone in the end', async () => {
   const { persistenceService } = await import('../../services/persistenceService');
   const { tvIdentityManager } = await import('../../services/identity/tvIdentityManager');

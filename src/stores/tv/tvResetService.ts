@@ -97,6 +97,8 @@ async function forgetInMemory(store: TVStoreApi): Promise<void> {
     priceTableCache: null,
     error: null,
     codeGenerationError: null,
+    // Whoever removed it wants a code, not the old pairing back.
+    _hasAskedForDevice: true,
   });
   await guarded(log.warn, 'Falha ao desconectar WebSocket', () => _webSocketService?.disconnect());
   // The engine would bring the old playlist back at its next look at the schedules.

@@ -22,12 +22,6 @@ export class DownloadEventSinks {
     private readonly systemEvents: Pick<typeof systemEventBatcher, 'enqueue'> = systemEventBatcher,
   ) {}
 
-  clear(): void {
-    this.started = null;
-    this.completed = null;
-    this.failed = null;
-  }
-
   notifyDownloadStarted(media: Media, attempt: number): void {
     const file_size = media.metadata?.optimization?.optimizedSize;
     const event = {

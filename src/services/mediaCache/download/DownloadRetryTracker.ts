@@ -9,17 +9,17 @@ export const MAX_RETRY_ATTEMPTS = 3;
 
 const MAX_ENTRIES = 500;
 const ATTEMPTS_COUNT_FOR_MS = 86_400_000;
-const PERMANENT_COOLDOWN_MS = 14_400_000;
-const PASSING_COOLDOWN = { baseMs: 60_000, maxMs: 1_800_000 };
-
-type Cooldown = 'none' | 'passing' | 'permanent';
+const PASSING_COOLDOWN = { baseMs: 15_000, maxMs: 240_000 };
+/** Also a refusal may be over soon: a portal's, or that of a storage which gets its file after the playlist. */
+const PERMANENT_COOLDOWN = { baseMs: 60_000, maxMs: 14_400_000 };
 
 interface Failures {
   /** What was asked for: a corrected address or a new version deserves an attempt at once. */
   source: string;
   count: number;
+  /** How many of them, the last ones, were refusals for good. */
+  refusals: number;
   lastAt: number;
-  cooldown: Cooldown;
 }
 
 /** How often the download of each media has failed in a row, and which of them are not tried for a while. */
@@ -33,12 +33,17 @@ export class DownloadRetryTracker {
 
   /** The number of failures in a row, this one included. */
   recordAttempt(media: Media, { isPermanent }: { isPermanent: boolean }): number {
-    const count = this.getRetryCount(media) + 1;
-    const cooldown = isPermanent ? 'permanent' : count >= MAX_RETRY_ATTEMPTS ? 'passing' : 'none';
+    const { count: before = 0, refusals = 0 } = this.find(media) ?? {};
+    const count = before + 1;
     this.failures.delete(media.id);
     const [oldest] = this.failures.keys();
     if (oldest !== undefined && this.failures.size >= MAX_ENTRIES) this.failures.delete(oldest);
-    this.failures.set(media.id, { source: sourceOf(media), count, lastAt: uptimeMs(), cooldown });
+    this.failures.set(media.id, {
+      source: sourceOf(media),
+      count,
+      refusals: isPermanent ? refusals + 1 : 0,
+      lastAt: uptimeMs(),
+    });
     return count;
   }
 
@@ -49,11 +54,6 @@ export class DownloadRetryTracker {
 
   clearRetry({ id }: Media): void {
     this.failures.delete(id);
-  }
-
-  /** What failed because of a bad line is tried again. */
-  connectionReturned(): void {
-    for (const [id, { cooldown }] of this.failures) if (cooldown !== 'permanent') this.failures.delete(id);
   }
 
   clearAll(): void {
@@ -70,8 +70,8 @@ export class DownloadRetryTracker {
 
 const sourceOf = (media: Media) => `${extractUrlPath(media.url)} ${versionOf(media)}`;
 
-function cooldownMs({ cooldown, count }: Failures): number {
-  if (cooldown === 'none') return -Infinity;
-  if (cooldown === 'permanent') return PERMANENT_COOLDOWN_MS;
+function cooldownMs({ refusals, count }: Failures): number {
+  if (refusals > 0) return computeBackoffDelay({ attempt: refusals, ...PERMANENT_COOLDOWN });
+  if (count < MAX_RETRY_ATTEMPTS) return -Infinity;
   return computeBackoffDelay({ attempt: count - MAX_RETRY_ATTEMPTS + 1, ...PASSING_COOLDOWN });
 }

@@ -105,7 +105,7 @@ describe('a download', () => {
     // A returning connection ends the pause that three failures open.
     while ((await code(media)) !== 'ok') {
       attempts += 1;
-      rooms.retryTracker.connectionReturned();
+      rooms.retryTracker.clearAll();
     }
 
     expect(await contentOf(await download(media))).toBe(film);
@@ -158,6 +158,13 @@ describe('a new version under the same address', () => {
     expect(device.server.requests).toHaveLength(3);
   });
 
+  test('is not taken for there when only the old version’s file is left of the item', async () => {
+    device.server.answer(URL, { body: 'version 1' });
+    await download(optimized({ versionTs: 1 }));
+    device.server.answer(URL, { body: 'version 2' });
+    expect(await contentOf(await download(optimized({ versionTs: 2 })))).toBe('version 2');
+  });
+
   test('costs no transfer when the server knows the file as unchanged', async () => {
     device.server.answer(URL, ({ headers }) =>
       headers['if-none-match'] === '"1"' ? { status: 304 } : { body: 'film', headers: { ETag: '"1"' } },
@@ -206,9 +213,6 @@ describe('after failures', () => {
     expect(await code(media)).toContain('HTTP 404');
     expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
     expect(events).toEqual(['started 1', 'failed HTTP_404 1']);
-    device.network.change({ isConnected: true });
-    rooms.retryTracker.connectionReturned();
-    expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
 
     device.server.answer('https://cdn.example.com/moved.mp4', { body: 'film' });
     expect(await code({ ...media, url: 'https://cdn.example.com/moved.mp4' })).toBe('ok');
@@ -218,7 +222,17 @@ describe('after failures', () => {
     expect(await code(media)).toContain('HTTP 404');
   });
 
-  test('a bad line is tried again after a short pause, or when it returns', async () => {
+  test('a refusal is tried again after pauses that grow: it may have been a portal’s', async () => {
+    device.server.answer(URL, { status: 403 });
+    const attempts: number[] = [];
+    for (let minute = 0; minute <= 10; minute += 1) {
+      if ((await code(media)).includes('HTTP 403')) attempts.push(minute);
+      await vi.advanceTimersByTimeAsync(60_001);
+    }
+    expect(attempts).toEqual([0, 1, 3, 7]);
+  });
+
+  test('a bad line is tried again after a short pause, or when the server answers again', async () => {
     device.server.answer(URL, { body: 'film', breakAfter: 0 });
     for (let attempt = 1; attempt <= 3; attempt++)
       expect(await code(media)).toContain('Network request failed');
@@ -228,7 +242,7 @@ describe('after failures', () => {
     await vi.advanceTimersByTimeAsync(60_001);
     expect(await code(media)).toContain('Network request failed');
     expect(await code(media)).toBe('PERMANENT_FAILURE_COOLDOWN');
-    rooms.retryTracker.connectionReturned();
+    rooms.retryTracker.clearAll();
     device.server.answer(URL, { body: 'film' });
     expect(await code(media)).toBe('ok');
   });

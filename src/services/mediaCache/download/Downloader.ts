@@ -1,6 +1,5 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
-import { inTime } from '../../../lib/inTime';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
@@ -16,9 +15,6 @@ import type { FreeSpace } from './FreeSpace';
 const log = getLogger('media-cache');
 
 const MAX_CONCURRENT_DOWNLOADS = 5;
-const JOIN_LIMIT_MS = 60_000;
-
-const LATE = Symbol('late');
 
 /** A media on its way to the disk. */
 interface Order {
@@ -35,6 +31,7 @@ type Rooms = Pick<
   | 'session'
   | 'directory'
   | 'urlIndex'
+  | 'cachedFiles'
   | 'httpCacheStore'
   | 'retryTracker'
   | 'events'
@@ -55,7 +52,7 @@ export class Downloader {
    * of the media then still holds. Rejects with a text that `classifyDownloadError` knows.
    */
   async downloadMedia(media: Media, { isForced = false } = {}): Promise<Media> {
-    const { session, directory, running, urlIndex } = this.rooms;
+    const { session, directory, running, urlIndex, cachedFiles } = this.rooms;
     const { signal } = session;
     const url = this.requireUrl(media);
     const hash = await directory.hashUrl(url);
@@ -63,24 +60,18 @@ export class Downloader {
     const mustReplace = isForced || isFileOutdated(media);
 
     const present = mustReplace ? 0 : await directory.sizeOf(target);
-    if (present > 0) {
+    const found = present > 0 ? cachedFiles.adopt(media, target, present) : null;
+    if (found && !isFileOutdated(found)) {
       log.info('Arquivo já existe no cache (hash url)', { id: media.id.slice(0, 8) });
       urlIndex.set(url, hash, target);
-      return withCachedFile(media, target, present);
+      return found;
     }
 
     await this.requireMeans(media);
     for (let other = running.find(hash); other; other = running.find(hash)) {
       log.debug('Download já em andamento (urlHash) - aguardando Promise', { id: media.id.slice(0, 8) });
-      const joined = await inTime(
-        other.catch(() => null),
-        JOIN_LIMIT_MS,
-        LATE,
-      );
-      if (joined === LATE) {
-        log.warn('Timeout aguardando download existente - retornando para retry');
-        return { ...withoutResult(media), downloadInProgress: true };
-      }
+      // It ends by itself when nothing comes any more.
+      const joined = await other.catch(() => null);
       const { localPath, fileSize = 0 } = joined ?? {};
       if (joined && localPath && versionOf(joined) === versionOf(media)) {
         return withCachedFile(media, localPath, fileSize);
@@ -91,7 +82,9 @@ export class Downloader {
       log.debug('FIX-ML-083: Download deferred (concurrency limit reached)', { id: media.id.slice(0, 8) });
       return withoutResult(media);
     }
-    return running.run(hash, media.id, () => this.fetch({ media, url, hash, target, signal }));
+    return running.run(hash, { mediaId: media.id, session: signal }, (own) =>
+      this.fetch({ media, url, hash, target, signal: own }),
+    );
   }
 
   private requireUrl({ url, title, id, type }: Media): string {
@@ -128,13 +121,14 @@ export class Downloader {
 
   private async fetch(order: Order): Promise<Media> {
     const { media, url, hash, target, signal } = order;
-    const { events, retryTracker, urlIndex } = this.rooms;
+    const { events, retryTracker, urlIndex, cachedFiles } = this.rooms;
     const stopwatch = new Stopwatch();
     stopwatch.start();
     events.notifyDownloadStarted(media, retryTracker.getRetryCount(media) + 1);
     try {
       const { size, isNew } = await this.fetchFromAny(order);
       urlIndex.set(url, hash, target);
+      cachedFiles.noteVersion(target, versionOf(media));
       retryTracker.clearRetry(media);
       if (isNew) {
         log.info('Download concluído com sucesso', { title: media.title, path: target, size });

@@ -41,7 +41,7 @@ export class FreeSpace {
     if (this.lastClearing.isWithin(CLEARING_PAUSE_MS)) return;
     this.lastClearing.start();
     await this.transfers.dropParts();
-    const deleted = await this.unneeded.delete();
+    const deleted = await this.unneeded.delete({ isSpaceShort: true });
     log.warn('Espaço em disco insuficiente - arquivos sem uso removidos', { deleted });
   }
 

@@ -54,13 +54,6 @@ export class HttpCacheMetadataStore {
     this.records.delete(hash);
   }
 
-  /** The number of records for which the test holds; they are gone. */
-  pruneEntries(isOutdated: (hash: string, record: HttpCacheMetadata) => boolean): number {
-    const outdated = [...this.records].filter(([hash, record]) => isOutdated(hash, record));
-    for (const [hash] of outdated) this.records.delete(hash);
-    return outdated.length;
-  }
-
   /** Also what is stored. */
   async clear(): Promise<void> {
     if (this.saving) clearTimeout(this.saving);

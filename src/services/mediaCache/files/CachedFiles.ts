@@ -2,10 +2,16 @@ import type { Media } from '../../media/Media';
 import type { CacheSession } from '../CacheSession';
 import { isFileOutdated, withCachedFile } from '../mediaFile';
 import type { CacheDirectory } from './CacheDirectory';
+import { LruStringMap } from './LruStringMap';
 import type { UrlPathIndex } from './UrlPathIndex';
+
+const MAX_VERSIONS = 2_000;
 
 /** Finds what is on the disk already. */
 export class CachedFiles {
+  /** Which version of its object each file is, as lists and downloads have told. */
+  private readonly versions = new LruStringMap(MAX_VERSIONS, 'fileVersions');
+
   constructor(
     private readonly directory: CacheDirectory,
     private readonly urlIndex: UrlPathIndex,
@@ -30,18 +36,27 @@ export class CachedFiles {
       if (signal.aborted) return null;
       if (!path || size === 0) continue;
       this.urlIndex.set(url, hash, path);
-      return withCachedFile(media, path, size);
+      return this.adopt(media, path, size);
     }
     return null;
+  }
+
+  /** The media with a file that was there before. One of unknown age plays, and counts as outdated. */
+  adopt(media: Media, path: string, size: number): Media {
+    return { ...withCachedFile(media, path, size), downloadVersion: this.versions.get(path) ?? '' };
+  }
+
+  noteVersion(path: string, version: string): void {
+    this.versions.set(path, version);
   }
 
   /** Takes up the files that a list knows of. */
   async index(medias: readonly Media[]): Promise<void> {
     await Promise.all(
-      medias.map(async ({ isDownloaded, localPath, downloadSourceUrl: url }) => {
-        if (isDownloaded && localPath && url) {
-          this.urlIndex.set(url, await this.directory.hashUrl(url), localPath);
-        }
+      medias.map(async ({ isDownloaded, localPath, downloadSourceUrl: url, downloadVersion }) => {
+        if (!isDownloaded || !localPath || !url) return;
+        if (downloadVersion !== undefined) this.noteVersion(localPath, downloadVersion);
+        this.urlIndex.set(url, await this.directory.hashUrl(url), localPath);
       }),
     );
   }

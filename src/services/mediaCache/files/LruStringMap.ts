@@ -33,10 +33,6 @@ export class LruStringMap {
     this.entries.set(key, value);
   }
 
-  delete(key: string): boolean {
-    return this.entries.delete(key);
-  }
-
   clear(): void {
     this.entries.clear();
   }

@@ -3,13 +3,16 @@ import { basename } from '../../../lib/paths';
 import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
+import { filterPreScheduleValid, isOnDisk } from '../../media/playability';
+import { getCurrentTime } from '../../serverClock';
+import { canBeFetched } from '../mediaFile';
 import type { StoredMediaList } from '../StoredMediaList';
 import type { CacheDirectory } from './CacheDirectory';
 import type { LayoutImages } from './LayoutImages';
 
 const log = getLogger('media-cache');
 
-/** The files that no list and no layout names, and that aren't on the screen. They go first when space is short. */
+/** The files that no list and no layout names, and that aren't on the screen. */
 export class UnneededFiles {
   private readonly held = new Set<readonly Media[]>();
 
@@ -30,10 +33,13 @@ export class UnneededFiles {
     return () => void this.held.delete(medias);
   }
 
-  /** The number of deleted files. None go while it can't be told which are needed. Never rejects. */
-  async delete(): Promise<number> {
+  /**
+   * The number of deleted files. None go while it can't be told which are needed, and none while files of the playlist
+   * are missing, unless space is short: the former playlist goes on until then. Never rejects.
+   */
+  async delete({ isSpaceShort = false } = {}): Promise<number> {
     try {
-      const unneeded = await this.find();
+      const unneeded = await this.find(isSpaceShort);
       const deletions = await Promise.allSettled(
         unneeded.map((name) => this.files.delete(this.directory.path + name)),
       );
@@ -54,12 +60,12 @@ export class UnneededFiles {
     }
   }
 
-  private async find(): Promise<string[]> {
+  private async find(isSpaceShort: boolean): Promise<string[]> {
     // Before the lists: a file that comes later is none of those looked at.
     const names = await this.directory.names();
     const layoutImages = await this.layoutImages.names();
     const stored = await this.storedList.read();
-    if (!stored) return [];
+    if (!stored || !(isSpaceShort || isComplete(stored))) return [];
     const needed = new Set<string>();
     for (const { localPath, url } of [stored, ...this.held].flat()) {
       if (localPath) needed.add(basename(localPath));
@@ -77,3 +83,6 @@ export class UnneededFiles {
     );
   }
 }
+
+const isComplete = (medias: readonly Media[]): boolean =>
+  filterPreScheduleValid(medias, getCurrentTime()).every((media) => isOnDisk(media) || !canBeFetched(media));

@@ -40,11 +40,6 @@ export class UrlPathIndex {
     if (path) this.byPathname.set(path, file);
   }
 
-  delete(url: string, hash: string): void {
-    this.byHash.delete(hash);
-    this.byPathname.delete(extractUrlPath(url));
-  }
-
   clear(): void {
     this.byHash.clear();
     this.byPathname.clear();

@@ -10,19 +10,16 @@ const log = getLogger('media-cache');
 
 const RETRY_WAITS_MS = [3_000, 8_000];
 
-type Rooms = Pick<CacheRooms, 'downloader' | 'session'>;
-
 /** Fetches media in the given order, a few at a time. */
 export class DownloadQueue {
-  private readonly signal: AbortSignal;
   private readonly waiting: Media[];
 
   constructor(
-    private readonly rooms: Rooms,
+    private readonly downloader: Pick<CacheRooms['downloader'], 'downloadMedia'>,
     medias: readonly Media[],
     private readonly onResult: (media: Media) => void,
+    private readonly isOver: () => boolean,
   ) {
-    this.signal = rooms.session.signal;
     this.waiting = [...medias];
   }
 
@@ -34,9 +31,8 @@ export class DownloadQueue {
 
   private async work(): Promise<void> {
     const { downloadPacingMs } = getDeviceCapability();
-    for (let media = this.waiting.shift(); media && !this.signal.aborted; media = this.waiting.shift()) {
+    for (let media = this.waiting.shift(); media && !this.isOver(); media = this.waiting.shift()) {
       const result = await this.fetch(media);
-      if (this.signal.aborted) return;
       if (result?.isDownloaded) this.onResult(result);
       // A weak television needs the pause to free its memory, and any one to answer its viewers.
       if (this.waiting.length > 0) await sleep(downloadPacingMs);
@@ -44,11 +40,17 @@ export class DownloadQueue {
   }
 
   private async fetch(media: Media): Promise<Media | null> {
-    for (let attempt = 0; !this.signal.aborted; attempt++) {
+    for (let attempt = 0; !this.isOver(); attempt++) {
       try {
-        return await this.rooms.downloader.downloadMedia(media);
+        return await this.downloader.downloadMedia(media);
       } catch (error) {
         const { code, isPermanent } = classifyDownloadError(error);
+        if (code === 'PERMANENT_FAILURE_COOLDOWN') return null;
+        if (code === 'NETWORK_OFFLINE') {
+          // The others would fail alike, for as long as the network is gone.
+          this.waiting.length = 0;
+          return null;
+        }
         const delayMs = RETRY_WAITS_MS[attempt];
         const context = { id: media.id, attempt: attempt + 1, code, error: errorText(error) };
         if (isPermanent || delayMs === undefined) {

@@ -8,11 +8,10 @@ import { PlaylistRun } from './PlaylistRun';
 
 const log = getLogger('media-cache');
 
-const MAX_SHARED_RUNS = 50;
-
 /** The files of whole playlists. Callers with the same items share one run, each with its own order and titles. */
 export class PlaylistDownloads implements PlaylistRoom {
-  private readonly runs = new Map<string, PlaylistRun>();
+  /** A newer playlist takes the place of the former one. */
+  private latest: { signature: string; run: PlaylistRun } | null = null;
 
   constructor(private readonly rooms: CacheRooms) {}
 
@@ -23,6 +22,7 @@ export class PlaylistDownloads implements PlaylistRoom {
   ): Promise<Media[]> {
     const { session, unneeded } = this.rooms;
     if (medias.length === 0) {
+      this.forgetRuns();
       await unneeded.delete();
       return [];
     }
@@ -47,25 +47,20 @@ export class PlaylistDownloads implements PlaylistRoom {
   }
 
   forgetRuns(): void {
-    this.runs.clear();
+    this.latest?.run.retire();
+    this.latest = null;
   }
 
   private runFor(medias: readonly Media[], currentIndex: number): PlaylistRun {
     const signature = computeSignature(medias);
-    const running = this.runs.get(signature);
-    if (running && !running.isStalled) {
-      log.debug('ensureAllDownloaded já em andamento - reutilizando', { running: this.runs.size });
-      return running;
+    if (this.latest?.signature === signature && this.latest.run.isShareable) {
+      log.debug('ensureAllDownloaded já em andamento - reutilizando');
+      return this.latest.run;
     }
     log.info('Verificando mídias para download coordenado', { count: medias.length });
+    this.forgetRuns();
     const run = new PlaylistRun(this.rooms, medias, currentIndex);
-    const [oldest] = this.runs.keys();
-    if (oldest !== undefined && this.runs.size >= MAX_SHARED_RUNS) this.runs.delete(oldest);
-    this.runs.set(signature, run);
-    const forget = () => {
-      if (this.runs.get(signature) === run) this.runs.delete(signature);
-    };
-    run.result.then(forget, forget);
+    this.latest = { signature, run };
     return run;
   }
 }

@@ -5,8 +5,7 @@ import { getLogger } from '../../logging/getLogger';
 import { downloadUrlChanged, withFilesOnDisk, withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
-import { isProbablyUnauthorizedFirebaseUrl } from '../../media/urls';
-import { isFileOutdated } from '../mediaFile';
+import { canBeFetched, isFileOutdated } from '../mediaFile';
 import type { CacheRooms } from '../rooms';
 import { recommendedConcurrency } from './downloadConcurrency';
 import { DownloadQueue } from './DownloadQueue';
@@ -28,6 +27,7 @@ export class PlaylistRun {
   private readonly lastStore = new Stopwatch();
   private readonly signal: AbortSignal;
   private notice: ReturnType<typeof setTimeout> | null = null;
+  private hasEnded = false;
 
   constructor(
     private readonly rooms: CacheRooms,
@@ -42,8 +42,14 @@ export class PlaylistRun {
     this.result = this.run(currentIndex);
   }
 
-  get isStalled(): boolean {
-    return !this.lastProgress.isWithin(STALLED_AFTER_MS);
+  /** Whether it is of use to who asks for its playlist now. */
+  get isShareable(): boolean {
+    return !this.isOver && this.lastProgress.isWithin(STALLED_AFTER_MS);
+  }
+
+  /** Another playlist is wanted now: this run begins, writes and tells nothing any more. */
+  retire(): void {
+    this.hasEnded = true;
   }
 
   /** Hears of the list each time that files have come. */
@@ -51,18 +57,20 @@ export class PlaylistRun {
     this.listeners.add(listener);
   }
 
+  private get isOver(): boolean {
+    return this.hasEnded || this.signal.aborted;
+  }
+
   private async run(currentIndex: number): Promise<Media[]> {
     const release = this.rooms.unneeded.hold(this.working);
     try {
       await this.takeWhatIsThere();
+      await this.clearTheLine();
       const wanted = await this.findMissing(currentIndex);
       if (wanted.length > 0) await this.download(wanted);
-      if (!this.signal.aborted) {
+      if (!this.isOver) {
         await this.store();
-        // Until then the former playlist may still be needed.
-        if (this.working.every((media) => hasRightFile(media) || !canBeFetched(media))) {
-          await this.rooms.unneeded.delete();
-        }
+        await this.rooms.unneeded.delete();
       }
       log.info('ensureAllDownloaded resumo', {
         total: this.working.length,
@@ -71,6 +79,7 @@ export class PlaylistRun {
       });
       return this.working;
     } finally {
+      this.hasEnded = true;
       if (this.notice) clearTimeout(this.notice);
       release();
     }
@@ -89,6 +98,14 @@ export class PlaylistRun {
     await cachedFiles.index(this.working);
     await this.reuse();
     if (this.working.some((media, index) => media !== before[index])) this.tellSoon();
+  }
+
+  /** A former playlist's films could take hours on a weak line. */
+  private async clearTheLine(): Promise<void> {
+    const { running, directory } = this.rooms;
+    if (running.count === 0) return;
+    const hashes = await Promise.all(this.working.map(({ url }) => directory.hashUrl(url ?? '')));
+    await running.stopAllBut(new Set(hashes));
   }
 
   /** What is on the screen comes first, then the next two. One media for each file. */
@@ -112,9 +129,15 @@ export class PlaylistRun {
   private async download(medias: readonly Media[]): Promise<void> {
     const workers = await recommendedConcurrency(this.rooms.device.network);
     log.info('Iniciando downloads em lote', { tasks: medias.length, workers });
-    await new DownloadQueue(this.rooms, medias, (media) => this.take(media)).process(workers);
+    const { downloader } = this.rooms;
+    await new DownloadQueue(
+      downloader,
+      medias,
+      (media) => this.take(media),
+      () => this.isOver,
+    ).process(workers);
     // Some share their file with another item.
-    if (!this.signal.aborted) await this.reuse();
+    if (!this.isOver) await this.reuse();
   }
 
   private async reuse(): Promise<void> {
@@ -126,6 +149,7 @@ export class PlaylistRun {
   }
 
   private take(done: Media): void {
+    if (this.isOver) return;
     this.lastProgress.start();
     const index = this.positions.get(done.id);
     if (index !== undefined) this.working[index] = done;
@@ -136,7 +160,7 @@ export class PlaylistRun {
   private tellSoon(): void {
     this.notice ??= setTimeout(() => {
       this.notice = null;
-      if (!this.signal.aborted) this.listeners.tell([...this.working]);
+      if (!this.isOver) this.listeners.tell([...this.working]);
     }, PROGRESS_PAUSE_MS);
   }
 
@@ -152,6 +176,3 @@ export class PlaylistRun {
 
 const hasRightFile = (media: Media): boolean =>
   isOnDisk(media) && !downloadUrlChanged(media, media) && !isFileOutdated(media);
-
-const canBeFetched = ({ url }: Media): boolean =>
-  Boolean(url) && !isProbablyUnauthorizedFirebaseUrl(url ?? '');

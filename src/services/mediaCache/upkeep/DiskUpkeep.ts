@@ -5,7 +5,6 @@ import { getLogger } from '../../logging/getLogger';
 import { withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
-import { withCachedFile } from '../mediaFile';
 import type { CacheRooms, DiskUpkeepRoom } from '../rooms';
 
 const log = getLogger('media-cache');
@@ -23,7 +22,7 @@ export class DiskUpkeep implements DiskUpkeepRoom {
   }
 
   async reconcileMediaState(media: Media): Promise<Media> {
-    const { directory } = this.rooms;
+    const { directory, cachedFiles } = this.rooms;
     const { id, url, type, localPath } = media;
     if (isOnDisk(media)) {
       if (await directory.holds(localPath ?? '')) return media;
@@ -36,7 +35,7 @@ export class DiskUpkeep implements DiskUpkeepRoom {
     const size = await directory.sizeOf(path).catch(() => 0);
     if (size === 0) return media;
     log.info('Reconciliação reversa: arquivo existe no disco mas store stale', { id: id.slice(0, 8) });
-    return withCachedFile(media, path, size);
+    return cachedFiles.adopt(media, path, size);
   }
 
   async reconcileAllMediasOnDisk(signal?: AbortSignal) {

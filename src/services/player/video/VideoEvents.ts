@@ -72,6 +72,11 @@ export class VideoEvents {
     clearTimeout(this.playRetry);
   }
 
+  /** A film that plays already won't tell of its start again. */
+  catchUp(): void {
+    if (this.host.player.isPlaying) this.onPlaying(true);
+  }
+
   dispose(): void {
     this.reset();
     this.stopListening.forEach((stop) => stop());

@@ -6,6 +6,7 @@ import { sleep } from '../../../lib/sleep';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import type { KeyValueStore, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { fileKey } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import type { Showing } from '../Showing';
 
@@ -36,6 +37,8 @@ interface LoaderHost {
   releaseDecoderBeforeLoad: boolean;
   /** It was told to play. */
   onLoaded(): void;
+  /** The video goes on in another showing. */
+  onPlaysAlready(): void;
   onPlayerHung(): void;
   isHeld(): boolean;
 }
@@ -45,9 +48,11 @@ class LoadTimeout extends Error {}
 /** Brings one video after the other into the one player. */
 export class VideoLoader {
   private wanted: VideoRequest | null = null;
-  private shown: { id: string; refreshNonce: number } | null = null;
-  /** What the player holds, whoever brought it there. */
+  private shown: { id: string; refreshNonce: number; file: string } | null = null;
+  /** The file that the player holds. */
   private held: string | null = null;
+  /** Counts what was done to that: whoever fills or empties the player last is right. */
+  private changes = 0;
   private readonly loading = new Stopwatch();
   private failures = 0;
   private timeouts = 0;
@@ -80,7 +85,9 @@ export class VideoLoader {
     }
     // The one that loads is looked at again when it has settled.
     if (this.loading.isRunning) return;
-    if (!isNew && this.shown?.id === media.id && this.shown.refreshNonce === refreshNonce) {
+    // Other videos take up a new file when they come back; one that loops never leaves.
+    const isOutdated = request.isSingleVideo && this.shown?.file !== versionOf(media, source);
+    if (!isNew && this.shown?.id === media.id && this.shown.refreshNonce === refreshNonce && !isOutdated) {
       this.resume();
       return;
     }
@@ -88,18 +95,19 @@ export class VideoLoader {
   }
 
   /** Another kind of item is on the screen; the player keeps its picture and waits. */
-  rest(preloadSource: string | null): void {
+  rest(preload: Media | null): void {
     const { player } = this.host;
     this.wanted = null;
     this.shown = null;
     guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
     clearTimeout(this.preload);
-    if (preloadSource === null || preloadSource === this.held) return;
-    this.preload = setTimeout(() => void this.prepare(preloadSource), PRELOAD_DELAY_MS);
+    if (!preload?.localPath || versionOf(preload, preload.localPath) === this.held) return;
+    this.preload = setTimeout(() => void this.prepare(preload), PRELOAD_DELAY_MS);
   }
 
   /** The player was emptied or reloaded by somebody else. */
   forgetHeld(): void {
+    this.changes += 1;
     this.held = null;
   }
 
@@ -111,20 +119,23 @@ export class VideoLoader {
 
   private resume(): void {
     const { player } = this.host;
-    if (player.isPlaying || this.host.isHeld()) return;
+    if (this.host.isHeld()) return;
+    if (player.isPlaying) {
+      this.host.onPlaysAlready();
+      return;
+    }
     guardedSync(log.debug, 'Falha ao retomar vídeo', () => player.play());
     if (!player.isPlaying) this.host.onLoaded();
   }
 
-  private async prepare(source: string): Promise<void> {
-    if (this.loading.isRunning || this.wanted) return;
+  private async prepare(media: Media): Promise<void> {
+    const { localPath: source } = media;
+    if (!source || this.loading.isRunning || this.wanted) return;
     const { player } = this.host;
     try {
-      this.held = null;
-      await player.replace(source);
+      await this.fill(media, source, LONGEST_LIMIT_MS);
       if (this.wanted || this.isDisposed) return;
       player.pause();
-      this.held = source;
       log.info('Preloaded next video while image displaying', { file: basename(source) });
     } catch (error) {
       log.debug('Preload failed (non-critical)', { error: errorText(error) });
@@ -163,11 +174,9 @@ export class VideoLoader {
       this.fail(failure);
       return;
     }
-    if (await this.takePostReloadPause()) {
-      await sleep(POST_RELOAD_PAUSE_MS);
-      if (this.wanted !== request || !isStillShown()) return;
-    }
-    this.play(request);
+    if (await this.takePostReloadPause()) await sleep(POST_RELOAD_PAUSE_MS);
+    if (this.wanted !== request || !isStillShown()) return;
+    this.play(request, source);
     log.info('Vídeo carregado — aguardando início de reprodução', { tookMs: sinceRequest.elapsedMs });
   }
 
@@ -175,26 +184,31 @@ export class VideoLoader {
     const { player, releaseDecoderBeforeLoad } = this.host;
     const isBroken = player.status === 'error';
     // A video that comes back, or was made ready, needs no loading.
-    const isThere = this.held === source && !isBroken && this.shown?.id !== request.media.id;
+    const isThere =
+      this.held === versionOf(request.media, source) && !isBroken && this.shown?.id !== request.media.id;
     if (!isThere) {
       if (isBroken) log.warn('Player in error state before load — resetting');
       if (isBroken || (releaseDecoderBeforeLoad && this.shown?.id !== request.media.id)) {
         await guarded(log.debug, 'Falha ao liberar decoder', () => inLimit(player.replace(null), limitMs));
       }
-      this.held = null;
       guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
     }
     player.loop = request.isSingleVideo;
-    if (isThere) return;
-    await inLimit(player.replace(source), limitMs);
-    this.held = source;
+    if (!isThere) await this.fill(request.media, source, limitMs);
   }
 
-  private play({ media, refreshNonce }: VideoRequest): void {
+  private async fill(media: Media, source: string, limitMs: number): Promise<void> {
+    this.forgetHeld();
+    const { changes } = this;
+    await inLimit(this.host.player.replace(source), limitMs);
+    if (changes === this.changes) this.held = versionOf(media, source);
+  }
+
+  private play({ media, refreshNonce }: VideoRequest, source: string): void {
     const { player } = this.host;
     this.failures = 0;
     this.timeouts = 0;
-    this.shown = { id: media.id, refreshNonce };
+    this.shown = { id: media.id, refreshNonce, file: versionOf(media, source) };
     guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
       if (player.position !== 0) player.position = 0;
       if (!this.host.isHeld()) player.play();
@@ -220,6 +234,9 @@ export class VideoLoader {
     return (await pause) ?? false;
   }
 }
+
+/** Another one for a file that has taken the place of the one that was played. */
+const versionOf = (media: Media, source: string) => fileKey({ ...media, localPath: source });
 
 const inLimit = (replacing: Promise<void>, limitMs: number) =>
   failAfter(replacing, limitMs, () => new LoadTimeout(`Video load timeout (${limitMs}ms)`));

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { sleep } from '../../../lib/sleep';
 import { createMemoryDevice } from '../../../platform/memory';
 import type { Media } from '../../media/Media';
 import { mediaCacheService } from '../../mediaCacheService';
@@ -50,7 +51,7 @@ function start() {
     sessionKey: '',
     refreshNonce: 0,
     source: null,
-    preloadSource: null,
+    preload: null,
     isSingleVideo: false,
     volume: 1,
     muted: false,
@@ -107,6 +108,33 @@ test('a single video loops, and each round is a showing, however short', async (
   await show(video('a'), { isSingleVideo: true });
   await pass(40);
   expect(heard).toEqual(['start', 'again', 'again', 'again', 'again']);
+});
+
+test('a film that gets other facts while it plays goes on, and ends', async () => {
+  const { show, update, pass, heard } = start();
+  await show(video('a'));
+  await pass(3);
+  await update({ sessionKey: 'a for longer' });
+  await pass(7);
+  expect(heard).toEqual(['start', 'start', 'end']);
+});
+
+test('a new file under the old name is played: at once when its film is alone, else when its turn comes', async () => {
+  const { show, update, pass, player } = start();
+  const replace = vi.spyOn(player, 'replace');
+  const replaced = { ...video('a'), fileSize: 7 };
+  await show(video('a'), { isSingleVideo: true });
+  await update({ media: replaced });
+  await update({ media: { ...replaced, title: 'Pão' } });
+  expect(replace).toHaveBeenCalledTimes(2);
+
+  await update({ isSingleVideo: false });
+  await update({ media: video('a') });
+  expect(replace).toHaveBeenCalledTimes(2);
+  await pass(10);
+  await show(image);
+  await show(video('a'));
+  expect(replace).toHaveBeenCalledTimes(3);
 });
 
 test('a video that waits for its file shows as soon as that is there', async () => {
@@ -175,7 +203,7 @@ test('a video that can’t be opened ends once, and its file is reported', async
 
 test('an error of the next video leaves the image alone that is on the screen', async () => {
   const { show, pass, heard, player } = start();
-  await show(image, { preloadSource: 'file:///b.mp4' });
+  await show(image, { preload: video('b') });
   await pass(2);
   expect(player).toMatchObject({ source: 'file:///b.mp4', isPlaying: false });
   player.fail('broken');
@@ -203,5 +231,22 @@ test('a shutdown gets the decoder, and when no restart follows the video is ther
   expect(player.source).toBeNull();
   expect(heard).toContain('released');
   await update({ isShuttingDown: false });
+  expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true });
+});
+
+test('a shutdown takes away what was being made ready, too', async () => {
+  const { show, update, pass, player } = start();
+  const replace = player.replace.bind(player);
+  vi.spyOn(player, 'replace').mockImplementation(async (source) => {
+    await replace(source);
+    await sleep(source === null ? 0 : 500);
+  });
+  await show(image, { preload: video('a') });
+  await pass(1);
+  await update({ isShuttingDown: true });
+  await pass(1);
+  await update({ isShuttingDown: false, preload: null });
+  await show(video('a'));
+  await pass(1);
   expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true });
 });

@@ -23,7 +23,8 @@ export interface VideoInputs {
   sessionKey: string;
   refreshNonce: number;
   source: string | null;
-  preloadSource: string | null;
+  /** The video to be made ready while something else is shown. */
+  preload: Media | null;
   isSingleVideo: boolean;
   /** 0 to 1. */
   volume: number;
@@ -57,7 +58,7 @@ const AT_REST: VideoInputs = {
   sessionKey: '',
   refreshNonce: 0,
   source: null,
-  preloadSource: null,
+  preload: null,
   isSingleVideo: false,
   volume: 1,
   muted: false,
@@ -136,6 +137,7 @@ export class VideoPlayback {
       storage,
       releaseDecoderBeforeLoad: capability.releaseDecoderBeforeVideoLoad,
       onLoaded: () => this.health.reportVideoLoaded(),
+      onPlaysAlready: () => this.events.catchUp(),
       onPlayerHung: () => surroundings.onRemountNeeded(),
     });
   }
@@ -158,11 +160,14 @@ export class VideoPlayback {
     if (changed('volume')) this.player.volume = next.volume;
     if (changed('muted')) this.player.muted = next.muted;
     if (changed('isHeld')) this.changeHold();
+    const wasPaused = before.isHeld || before.isShuttingDown;
     if (next.isHeld || !this.video) this.health.stop();
-    else if (isNewShowing || before.isHeld || before.media?.type !== 'video') this.health.watch();
+    else if (isNewShowing || wasPaused || before.media?.type !== 'video') this.health.watch();
 
-    const isToBeShown = changed('refreshNonce', 'source', 'isSingleVideo', 'isShuttingDown');
-    if (isNewShowing || isToBeShown || (changed('preloadSource') && !this.video)) this.show();
+    const isToBeShown =
+      changed('refreshNonce', 'source', 'isSingleVideo', 'isShuttingDown') ||
+      (next.isSingleVideo && changed('media'));
+    if (isNewShowing || isToBeShown || (changed('preload') && !this.video)) this.show();
   }
 
   dispose(): void {
@@ -178,10 +183,10 @@ export class VideoPlayback {
   }
 
   private show(): void {
-    const { source, refreshNonce, isSingleVideo, preloadSource } = this.inputs;
+    const { source, refreshNonce, isSingleVideo, preload } = this.inputs;
     const media = this.video;
     if (!media) {
-      this.loader.rest(preloadSource);
+      this.loader.rest(preload);
       return;
     }
     this.player.loop = isSingleVideo;
@@ -192,6 +197,7 @@ export class VideoPlayback {
     this.events.reset();
     guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
       this.player.position = 0;
+      this.events.catchUp();
       if (!this.inputs.isHeld) this.player.play();
     });
   }

@@ -6,7 +6,7 @@ export function resolveVideoSource(media: Media, verifiedLocalPath: string | nul
 }
 
 /** The video that follows the image on the screen, to be made ready behind it. */
-export function resolveNextVideoPreloadSource({
+export function resolveNextVideoToPreload({
   allowPreload,
   displayed,
   medias,
@@ -14,9 +14,9 @@ export function resolveNextVideoPreloadSource({
   allowPreload: boolean;
   displayed: Media | null;
   medias: readonly Media[];
-}): string | null {
+}): Media | null {
   if (!allowPreload || displayed?.type !== 'image' || medias.length < 2) return null;
   const at = medias.findIndex(({ id }) => id === displayed.id);
   const next = at < 0 ? undefined : medias[(at + 1) % medias.length];
-  return next?.type === 'video' && next.localPath ? next.localPath : null;
+  return next?.type === 'video' && next.localPath ? next : null;
 }

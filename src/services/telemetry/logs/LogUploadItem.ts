@@ -4,6 +4,7 @@ import * as v from 'valibot';
 export const LogUploadItemSchema = v.object({
   id: v.string(),
   createdAt: v.string(),
+  isRepeated: v.optional(v.boolean()),
   log: v.object({
     id: v.string(),
     timestamp: v.string(),

@@ -1,10 +1,13 @@
+import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { SingleFlight } from '../../../lib/SingleFlight';
 import type { PersistentQueueCore, QueueItem } from '../../queue/PersistentQueueCore';
+
+const RETRY = { baseMs: 500, maxMs: 30_000 };
 
 /**
  * When the batches of a stored queue go out: as soon as one is full, or else after a while, and one at a time. A pause
  * after an attempt is never cut short, however many items come meanwhile; so a dead server is not asked again by each
- * of them. How a batch is sent, and how long the pauses are, is for the heirs to say.
+ * of them. How a batch is sent is for the heirs to say.
  */
 export abstract class BatchSender<Item extends QueueItem> {
   /** Attempts since the last success. */
@@ -54,6 +57,12 @@ export abstract class BatchSender<Item extends QueueItem> {
   protected async sendSoon(): Promise<void> {
     if (this.queue.size >= this.batch.maxItems && !this.isPausing) await this.flush();
     else this.scheduleTimer();
+  }
+
+  /** To be called after a failure: the pauses grow until an attempt succeeds. */
+  protected pauseLonger(jitterMs: number): void {
+    this.failures += 1;
+    this.pause(computeBackoffDelay({ attempt: this.failures, ...RETRY, jitterMs }));
   }
 
   /** The next attempt comes after so long, and not before. */

@@ -73,11 +73,11 @@ test('sends what waits after a while, and at once when there is enough of it, in
   expect(sizes()).toEqual([1, 20, 20, 5]);
 });
 
-test('tries again with growing pauses, in cycles, for as long as it takes', async () => {
+test('tries again with growing pauses, for as long as it takes', async () => {
   reply = fail(new Error('network request failed'));
   health().enqueue(stall('a'));
-  await vi.advanceTimersByTimeAsync(10_000 + 15_500 + 10_000);
-  expect(requests.map(({ at }) => at)).toEqual([10_000, 10_500, 11_500, 13_500, 17_500, 25_500, 35_500]);
+  await vi.advanceTimersByTimeAsync(110_000);
+  expect(requests.map(({ at }) => at / 1000)).toEqual([10, 10.5, 11.5, 13.5, 17.5, 25.5, 41.5, 71.5, 101.5]);
 });
 
 test.each([

@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 
-import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
 import { asRecord, isRecord } from '../../../lib/records';
 import { device, type KeyValueStore } from '../../../platform';
@@ -25,8 +24,6 @@ export type UploaderSurroundings = [
   http?: Pick<HttpService, 'postJson'>,
 ];
 
-const RETRY_BASE_MS = 500;
-const RETRY_MAX_MS = 30_000;
 const SHARE_TO_DROP = 0.1;
 
 /**
@@ -77,19 +74,12 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
     void this.hold(complete(event));
   }
 
-  /** Some quick attempts, then one after the regular time, and so on for as long as it takes. */
-  async backoffReschedule(isRefusal: boolean): Promise<void> {
-    const { maxRetries, maxMillis, jitterMs, dropsRefused } = this.traits;
-    if (this.failures < maxRetries) {
-      this.failures += 1;
-      this.pause(
-        computeBackoffDelay({ attempt: this.failures, baseMs: RETRY_BASE_MS, maxMs: RETRY_MAX_MS, jitterMs }),
-      );
-      return;
-    }
-    this.failures = 0;
-    if (isRefusal && dropsRefused) await this.dropOldest();
-    this.pause(maxMillis);
+  /** To be called after a failure. What the server keeps refusing goes, where nothing else would let the others pass. */
+  private async backoffReschedule(isRefusal: boolean): Promise<void> {
+    const { maxRetries, jitterMs, dropsRefused } = this.traits;
+    const isLastOfSeries = this.failures % (maxRetries + 1) === maxRetries;
+    if (isRefusal && dropsRefused && isLastOfSeries) await this.dropOldest();
+    this.pauseLonger(jitterMs);
   }
 
   private async hold(event: Event): Promise<void> {

@@ -15,7 +15,7 @@ export interface BatchUploaderOptions {
   maxItems: number;
   /** The longest that fewer events wait. */
   maxMillis: number;
-  /** Quick ones, before the next regular attempt. */
+  /** After so many in a row without success, the server's refusal is taken for its last word. */
   maxRetries: number;
   maxBuffer: number;
   /** 0: events are kept whatever their age. */

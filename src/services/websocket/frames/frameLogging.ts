@@ -4,7 +4,7 @@ import { asRecord } from '../../../lib/records';
 import { parseAuthTokenResponse } from '../../auth/authTokenResponse';
 import { extractMessageTvId, normalizeMessageType } from '../incomingFrame';
 import type { IncomingMessage } from '../socketTypes';
-import { withoutSecrets } from './withoutSecrets';
+import { withoutSecrets } from '../../logging/withoutSecrets';
 
 const PREVIEW_LENGTH = 200;
 

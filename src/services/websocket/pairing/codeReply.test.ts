@@ -11,11 +11,6 @@ test.each<[string, Record<string, unknown>, CodeReply | null]>([
   ['tv_code_register_response', { success: true }, NOT_RECEIVED],
   ['tv_code_register_response', { authCode: 'ab-12' }, NOT_RECEIVED],
   ['tv_register_response', { error: 'TV bloqueada' }, { error: 'TV bloqueada' }],
-  [
-    'tv_register_response',
-    { error: 'Recusado: {"device_bind":"b1nd"}' },
-    { error: 'Recusado: {"device_bind":"***"}' },
-  ],
   ['tv_pairing_token', { success: false }, { error: 'Backend rejeitou o registro da TV' }],
   ['success', { authCode: '123456' }, { code: '123456' }],
   ['success', { authCode: 'abc' }, { error: 'Código inválido na resposta de registro' }],

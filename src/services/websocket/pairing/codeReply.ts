@@ -1,6 +1,5 @@
 import { EVENT } from '../../../constants/events';
 import { asText, type JsonObject } from '../../../lib/records';
-import { withoutSecrets } from '../frames/withoutSecrets';
 import { isValidPairingCode } from './isValidPairingCode';
 
 export type CodeReply = { code: string } | { error: string };
@@ -21,8 +20,7 @@ export function readCodeReply(type: string, data: JsonObject): CodeReply | null 
     if (given || success === true) {
       return { error: 'Código de pareamento não recebido do servidor. Verifique a conexão.' };
     }
-    // A server that refuses a request may quote it, and this text goes to the log.
-    return { error: withoutSecrets(asText(error) ?? 'Backend rejeitou o registro da TV') };
+    return { error: asText(error) ?? 'Backend rejeitou o registro da TV' };
   }
 
   if (type === EVENT.SUCCESS && authCode) {

@@ -28,6 +28,7 @@ export function linkedScreen() {
     tvId: 'tv-1',
     token: 'jwt',
     isAuthenticated: true,
+    canReport: true,
     activity: { operationalState: 'PLAYING', currentMediaId: 'm1', isPlaying: true },
   };
   const link = new TestLink();

@@ -40,21 +40,29 @@ test('the store knows how the connection stands, and a playing screen says at it
   expect(JSON.stringify(notices)).toContain('"operational_state":"PLAYING"');
 });
 
-test('what was held while the screen was offline goes out after its "authenticate"', async () => {
-  tv.loseNetwork();
-  await tv.pass(MINUTE);
-  const { batchQueueService } = await import('../../../services/queue/batchQueueService');
-  await batchQueueService.enqueue('tv_status', { note: 'held' });
-  const before = tv.server.notebook.notes.length;
-  tv.findNetwork();
-  await tv.pass(2 * MINUTE);
-  const types = tv.server.notebook.notes
-    .slice(before)
-    .filter(({ direction }) => direction === 'received')
-    .map(({ message }) => message.type);
-  expect(types[0]).toBe('authenticate');
-  expect(types).toContain('batch_events');
-});
+test.each([
+  ['', MINUTE, 0],
+  [', also when its token must be renewed first', 2 * HOUR, 6000],
+])(
+  'what was held while the screen was offline goes out after its "authenticate"%s',
+  async (_, ms, delayMs) => {
+    tv.loseNetwork();
+    await tv.pass(ms);
+    const { batchQueueService } = await import('../../../services/queue/batchQueueService');
+    await batchQueueService.enqueue('tv_status', { note: 'held' });
+    const before = tv.server.notebook.notes.length;
+    tv.server.conditions.delayMs = delayMs;
+    tv.findNetwork();
+    tv.state.immediateReconnect();
+    await tv.pass(2 * MINUTE);
+    const types = tv.server.notebook.notes
+      .slice(before)
+      .filter(({ direction }) => direction === 'received')
+      .map(({ message }) => message.type);
+    expect(types).toContain('authenticate');
+    expect(types.indexOf('batch_events')).toBeGreaterThan(types.indexOf('authenticate'));
+  },
+);
 
 test('a connection that ends while the screen still gets ready leaves it disconnected', async () => {
   tv.loseNetwork();
@@ -72,7 +80,12 @@ test('a connection that ends while the screen still gets ready leaves it disconn
 test.each<[string, Partial<Conditions>, 'renewed' | 'kept' | 'given up']>([
   ['renews its token', {}, 'renewed'],
   ['keeps its login when the server has trouble of its own', { failWith: 503 }, 'kept'],
-  ['shows a new code when its login is refused', { refusesRefreshTokens: true }, 'given up'],
+  ['is known by its device when its login is refused', { refusesRefreshTokens: true }, 'renewed'],
+  [
+    'shows a new code when that login is refused as well',
+    { refusesRefreshTokens: true, refusesAccessTokens: true },
+    'given up',
+  ],
 ])('a screen whose token expired while it was offline %s', async (_, conditions, outcome) => {
   const { token, tvId } = tv.state;
   tv.loseNetwork();

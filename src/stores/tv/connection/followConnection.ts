@@ -35,7 +35,7 @@ export function followConnection(store: TVStoreApi, service: WebSocketService): 
     const number = opened;
     const isCurrent = () => number === opened && service.isConnectedWs() && !isReplaced();
     healthConnectivityTracker.setServerConnected(true);
-    store.setState({ _connectedAt: uptimeMs() });
+    store.setState({ _connectedAt: uptimeMs(), _isIntroduced: false });
     return runOpenSequence({ store, service, isCurrent });
   });
 

@@ -1,13 +1,14 @@
 import { guarded } from '../../../lib/guarded';
 import { device } from '../../../platform';
 import { isPastWithSkew } from '../../../services/auth/tokenLifecycle';
-import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
+import { mediaCacheService } from '../../../services/mediaCacheService';
 import { startReports } from '../../../services/reports';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { requestAndShowCode } from '../pairing/pairingCode';
-import { beginSession, holdsLogin, storeLogin, workingState } from '../session';
+import { holdsLogin, workingState } from '../session';
 import type { TVStoreApi } from '../state';
+import { recoverByDevice } from './recoverByDevice';
 import { renewLogin } from './renewLogin';
 import { flushReports, reportDownloads } from './reports';
 
@@ -34,6 +35,7 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
   const { store } = connection;
   flushReports('boot.pending_session_events');
   reportDownloads(store);
+  mediaCacheService.retryFailedDownloads();
   store.getState().startMediaSyncScheduler();
 }
 
@@ -47,10 +49,9 @@ async function takePostUpdateFlag({ store }: OpenConnection): Promise<void> {
   });
 }
 
-async function bringLogin(connection: OpenConnection): Promise<void> {
-  const { store } = connection;
+async function bringLogin({ store }: OpenConnection): Promise<void> {
   if (!holdsLogin(store.getState()) && !(await store.getState().loadPersistedAuthData())) {
-    await recoverByDevice(connection);
+    await recoverByDevice(store);
     return;
   }
   const { expiresAt } = store.getState();
@@ -59,29 +60,14 @@ async function bringLogin(connection: OpenConnection): Promise<void> {
   }
 }
 
-/** A screen that has lost its storage, or was off when it was paired: the server may know the device. */
-async function recoverByDevice({ store, isCurrent }: OpenConnection): Promise<void> {
-  const { removalInProgress, _hasAskedForDevice } = store.getState();
-  if (removalInProgress || _hasAskedForDevice) return;
-  const pairing = await tvIdentityManager.tryRecoverFromServer();
-  // Without a connection there was nobody to answer.
-  if (isCurrent()) store.setState({ _hasAskedForDevice: true });
-  if (!pairing || store.getState().removalInProgress) return;
-  log.info('Pareamento recuperado via fingerprint do dispositivo', {
-    tvId: pairing.tvId,
-    recoveryCount: pairing.recoveryCount,
-  });
-  beginSession(store, pairing);
-  await storeLogin(pairing);
-}
-
-async function introduceScreen({ store, service }: OpenConnection): Promise<void> {
-  if (!holdsLogin(store.getState())) {
+async function introduceScreen({ store, service, isCurrent }: OpenConnection): Promise<void> {
+  if (holdsLogin(store.getState())) {
+    // Whatever was wrong, or at rest for a restart that didn't come.
+    store.setState({ error: null, tvState: workingState(store.getState()) });
+    await service.sendAuthenticateFrame('open');
+  } else {
     // Nothing waits for the code: the server may take its time.
     void requestAndShowCode(store, 'open');
-    return;
   }
-  // Whatever was wrong, or at rest for a restart that didn't come.
-  store.setState({ error: null, tvState: workingState(store.getState()) });
-  await service.sendAuthenticateFrame('open');
+  if (isCurrent()) store.setState({ _isIntroduced: true });
 }

@@ -3,6 +3,7 @@ import { tokenLifecycle } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
 import { endSession, holdsLogin } from '../session';
 import type { TVStoreApi } from '../state';
+import { recoverByDevice } from './recoverByDevice';
 
 const log = getLogger('tv-store');
 
@@ -17,8 +18,8 @@ export interface Doubt {
 export type LoginState = 'good' | 'kept' | 'lost';
 
 /**
- * Renews a login that is in doubt. Only a server that refuses to renew it costs the screen its account, and then the
- * screen shows a pairing code.
+ * Renews a login that is in doubt. Only a server that refuses to renew it, and doesn't know the device either, costs the
+ * screen its account, and then the screen shows a pairing code.
  */
 export async function renewLogin(store: TVStoreApi, { source, isRefused }: Doubt): Promise<LoginState> {
   const outcome = await (isRefused ? tokenLifecycle.renewRefused() : tokenLifecycle.ensureValidToken());
@@ -37,6 +38,7 @@ export async function renewLogin(store: TVStoreApi, { source, isRefused }: Doubt
         context: { outcome: outcome.reason },
       });
       if (!permit) return 'kept';
+      if (await recoverByDevice(store)) return 'good';
       if (holdsLogin(store.getState())) endSession(store);
       return 'lost';
     }

@@ -37,10 +37,9 @@ export function createAuthFlowHandlers(store: TVStoreApi): HandlerTable {
     },
 
     [EVENT.TV_REMOVE_REQUEST](message: IncomingMessage) {
-      log.info(
-        'TV_REMOVE_REQUEST recebido — iniciando reset imediato e suprimindo reconexão automática',
-        asRecord(message.data),
-      );
+      log.info('TV_REMOVE_REQUEST recebido — iniciando reset imediato e suprimindo reconexão automática', {
+        reason: asRecord(message.data)['reason'],
+      });
       if (get().removalInProgress) {
         log.warn('Remoção já em progresso — ignorando duplicata');
         return;

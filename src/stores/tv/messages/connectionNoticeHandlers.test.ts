@@ -38,6 +38,18 @@ test('a dashboard that watches gets every status at once, until ten minutes afte
   expect(tv.state).toMatchObject({ streamingMode: 'idle', _streamingModeTimeout: null });
 });
 
+test('a live log ends when the server refuses its lines, which would lead to others', async () => {
+  tv.server.conditions.refusesAccessTokens = true;
+  tv.server.drop();
+  await tv.pass(MINUTE);
+  const data = { sessionId: 's1', adminConnectionId: 'a1' };
+  tv.server.connections()[0]?.send({ type: 'log_stream_start', data });
+  await tv.pass(10 * MINUTE);
+  const lines = ['tv_log_buffer', 'tv_log_batch'].flatMap((type) => tv.heard(type));
+  expect(lines).not.toEqual([]);
+  expect(lines.length).toBeLessThan(5);
+});
+
 test('an error of the server is no reason for a paired screen to stop', async () => {
   tv.server.send(tv.state.tvId, { type: 'error', data: { error: 'quota' } });
   await tv.pass(0);

@@ -42,7 +42,7 @@ export function createMessageHandlers(store: TVStoreApi): MessageDispatcher {
     ...createScreenshotHandler(store),
     ...createPriceTableHandlers(store),
     ...createLayoutHandlers(store),
-    ...createLogStreamHandlers(() => store.getState()._webSocketService),
+    ...createLogStreamHandlers(),
 
     // The dashboard's own events, which the server sends to everybody.
     [EVENT.MEDIA_UPDATED]: echo('media_updated recebido (dashboard event)'),

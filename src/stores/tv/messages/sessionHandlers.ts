@@ -24,7 +24,7 @@ export function createSessionHandlers(store: TVStoreApi): HandlerTable {
 
     [EVENT.TV_REGISTER_RESPONSE](message: IncomingMessage) {
       const data = asRecord(message.data);
-      log.info('Resposta de registro recebida (authHandlers)', data);
+      log.info('Resposta de registro recebida (authHandlers)', { success: data['success'] });
       // An answer that was overtaken by the pairing: it would take a playing screen off its playlist.
       if (holdsLogin(store.getState())) return;
       if (!data['success']) {

@@ -4,7 +4,6 @@ import { sleep } from '../../../lib/sleep';
 import type { PairingResult } from '../../../services/auth/authTokenResponse';
 import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
-import { mediaCacheService } from '../../../services/mediaCacheService';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
 import { flushReports, tellWhatIsThere } from '../connection/reports';
@@ -40,16 +39,13 @@ export async function applyPairingResult(
   const login = { ...result, tvId: await settleIdentity(named, tag) };
   recordTransition(store.getState().tvState, 'paired', 'pairing_success', `applyPairingResult.${source}`);
   beginSession(store, login);
-  await storeLogin(login);
+  await storeLogin(store, login);
 
   const { _webSocketService: service } = store.getState();
   await guarded(log.warn, `Aviso ao limpar código de pareamento (não crítico) ${tag}`, () => {
     service?.markPairingCodeAsUsed();
     service?.stopCodeRefresh();
   });
-  await guarded(log.warn, `Falha ao habilitar downloads ${tag}`, () =>
-    mediaCacheService.setDownloadsEnabled(true),
-  );
   stuckStateWatchdog.start();
   await guarded(log.warn, `Falha ao iniciar sincronização de mídias ${tag}`, () =>
     fetchFirstPlaylist(store, tag),

@@ -154,7 +154,7 @@ test('a screen whose disk takes nothing is paired all the same, and keeps its lo
   expect(tv.state).toMatchObject({ connected: true, authenticated: true, token });
 });
 
-test('a screen that has lost its memory is known to the server by its device, also after a start without a network', async () => {
+test('a screen that has lost its memory is known to the server by its device, as soon as that can say so', async () => {
   await tv.start();
   await tv.pair();
   const { tvId } = tv.state;
@@ -164,8 +164,12 @@ test('a screen that has lost its memory is known to the server by its device, al
   tv.device.storage.entries.set('@quenvaris:device_bind', mark);
   tv.loseNetwork();
   await tv.restart();
-  expect(tv.state.authenticated).toBe(false);
+  tv.server.conditions.failWith = 503;
   tv.findNetwork();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: false });
+  tv.server.recover();
+  tv.server.drop();
   await tv.pass(MINUTE);
   expect(tv.state).toMatchObject({ connected: true, authenticated: true, tvId });
   expect(tv.state._rawMedias).toHaveLength(5);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { numberedPlaylist } from '../../../../simulator/service/media/playlists';
 import { Television } from '../testing/Television';
 
 const MINUTE = 60_000;
@@ -36,6 +37,33 @@ test('a screen without a network goes on with its playlist', async () => {
   expect(tv.state.medias).toBe(medias);
 });
 
+test('a restart before the first file of a new playlist has come leaves the old playlist on the screen', async () => {
+  await tv.pair();
+  await tv.pass(MINUTE);
+  const { tvId, medias } = tv.state;
+  tv.server.conditions.mediaTrouble = '503';
+  const newest = numberedPlaylist(2);
+  tv.server.sendPlaylist(tvId, { medias: newest });
+  await tv.pass(MINUTE);
+  await tv.restart();
+  const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id);
+  expect(idsOf(tv.state.medias)).toEqual(idsOf(medias));
+  tv.server.conditions.mediaTrouble = 'none';
+  await tv.pass(5 * MINUTE);
+  expect(idsOf(tv.state.medias)).toEqual(idsOf(newest));
+});
+
+test('files that a portal refused all night come as soon as the server answers again', async () => {
+  tv.server.conditions.mediaTrouble = '403';
+  await tv.pair();
+  await tv.pass(480 * MINUTE);
+  expect(tv.state.medias).toHaveLength(0);
+  tv.server.conditions.mediaTrouble = 'none';
+  tv.server.drop();
+  await tv.pass(MINUTE);
+  expect(tv.state.medias).toHaveLength(5);
+});
+
 test('a token that has died before its time, as a wrong clock makes it seem, is renewed', async () => {
   await tv.pair();
   await tv.pass(MINUTE);
@@ -45,6 +73,15 @@ test('a token that has died before its time, as a wrong clock makes it seem, is 
   await tv.pass(6 * MINUTE);
   expect(tv.state.token).not.toBe(token);
   expect(tv.server.connections(tvId).map(({ isAuthenticated }) => isAuthenticated)).toEqual([true]);
+});
+
+test('a server that refuses every new token for the playlist is asked for fewer and fewer', async () => {
+  await tv.pair();
+  tv.device.server.answer(/\/api\/media$/, { status: 401, body: {} });
+  await tv.pass(180 * MINUTE);
+  const renewals = tv.device.server.requests.filter(({ url }) => url.endsWith('/refresh-token'));
+  expect(renewals.length).toBeLessThan(15);
+  expect(tv.state.authenticated).toBe(true);
 });
 
 test('a screen that was removed while nobody could tell it shows a new code', async () => {

@@ -1,10 +1,10 @@
 import { errorText } from '../../../lib/errorText';
-import { isWithin } from '../../../lib/isWithin';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { tokenLifecycle } from '../../../services/auth/tokenLifecycle';
 import { isRefusal as isHttpRefusal } from '../../../services/http/HttpError';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { TVStoreApi } from '../state';
+import { stopTimers } from '../stopTimers';
 import { performFactoryReset } from '../tvResetService';
 
 const log = getLogger('tv-store');
@@ -12,12 +12,6 @@ const log = getLogger('tv-store');
 /** Just after a connection, the server may not know the screen's token yet. */
 const GRACE_MS = 30_000;
 const RECHECK_MARGIN_MS = 2_000;
-
-let graceTimer: ReturnType<typeof setTimeout> | undefined;
-
-export function clearGraceWindowTimer(): void {
-  clearTimeout(graceTimer);
-}
 
 export function isRefusal(error: unknown): boolean {
   return isHttpRefusal(error);
@@ -33,7 +27,7 @@ export async function recoverAuthentication(
 ): Promise<boolean> {
   const { connected, _connectedAt } = store.getState();
   const msSinceReconnect = uptimeMs() - _connectedAt;
-  if (connected && isWithin(GRACE_MS, msSinceReconnect)) {
+  if (connected && msSinceReconnect < GRACE_MS) {
     if (isLastAttempt) checkAgainAfter(GRACE_MS - msSinceReconnect, store);
     else {
       log.warn('MEDIA_REFRESH: Auth error durante janela de reconexão - retry em vez de invalidar', {
@@ -47,13 +41,16 @@ export async function recoverAuthentication(
     log.info('MEDIA_REFRESH: Factory reset já em progresso — ignorando');
     return false;
   }
-  const { kind } = await tokenLifecycle.forceRefreshNow();
+  const outcome = await tokenLifecycle.renewRefused();
+  const { kind } = outcome;
   switch (kind) {
     case 'refreshed':
     case 'ok':
       log.info('MEDIA_REFRESH: auth recuperada via refresh-first — re-tentando sem factory reset', { kind });
       return true;
     case 'failed':
+      // It was renewed while the playlist was being fetched with the old one.
+      if (outcome.reason === 'too_soon') return true;
       log.warn('MEDIA_REFRESH: refresh-first falhou transientemente — preservando pareamento');
       return false;
     case 'expired':
@@ -71,14 +68,15 @@ function checkAgainAfter(remainingGraceMs: number, store: TVStoreApi): void {
   log.warn('MEDIA_REFRESH: Auth error persiste mas grace window ativa — agendando verificação final', {
     remainingGraceMs,
   });
-  clearGraceWindowTimer();
-  graceTimer = setTimeout(() => {
+  stopTimers(store, '_loginRecheckTimer');
+  const _loginRecheckTimer = setTimeout(() => {
     const { authenticated, removalInProgress, refreshMediasNow } = store.getState();
     if (!authenticated || removalInProgress) return;
     refreshMediasNow('post_grace_window_retry', true).catch((error: unknown) =>
       log.warn('MEDIA_REFRESH: Falha no retry pós-grace-window', { error: errorText(error) }),
     );
   }, remainingGraceMs + RECHECK_MARGIN_MS);
+  store.setState({ _loginRecheckTimer });
 }
 
 /** The server knows this screen no more. */

@@ -56,3 +56,17 @@ test('without a player it waits three seconds for the decoder, and an abort ends
   expect(tv.state).toMatchObject({ isShuttingDown: false, _isPreparingReload: false });
   expect(tv.state.tvState).not.toBe('initializing');
 });
+
+test('without a network, too, the playlist goes on when no restart follows', async () => {
+  await tv.pass(10_000);
+  tv.loseNetwork();
+  void tv.state.prepareForReload();
+  await tv.pass(5000);
+  const { resumeAfterShutdown } = await import('./prepareForReload');
+  void resumeAfterShutdown(await store());
+  await tv.pass(10_000);
+  const { currentMediaIndex } = tv.state;
+  tv.state.nextMedia();
+  await tv.pass(1000);
+  expect(tv.state.currentMediaIndex).toBe(currentMediaIndex + 1);
+});

@@ -63,6 +63,39 @@ test('without a network, a paired screen starts with its login and its last play
   expect(tv.state._rawMedias.map(({ id }) => id)).toEqual(_rawMedias.map(({ id }) => id));
 });
 
+test('a pairing that no storage would take is stored as soon as one does', async () => {
+  const tv = new Television();
+  await tv.start();
+  const { storage, secureStorage, files } = tv.device;
+  storage.fail('set');
+  storage.fail('setMany');
+  secureStorage.fail('set');
+  files.fillDisk();
+  await tv.pair();
+  await tv.pass(60_000);
+  storage.heal();
+  await tv.pass(600_000);
+  tv.loseNetwork();
+  await tv.restart();
+  expect(tv.state.authenticated).toBe(true);
+});
+
+test('a disk that is too busy for the start gives the playlist later, without a network too', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(5000);
+  tv.loseNetwork();
+  const next = tv.device.restart();
+  next.storage.fail('get');
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  await tv.restart();
+  expect(tv.state.medias).toEqual([]);
+  next.storage.heal();
+  await tv.pass(60_000);
+  expect(tv.state.medias.length).toBeGreaterThan(1);
+});
+
 test('a screen that is initialised again goes on with one connection, and stays paired meanwhile', async () => {
   const tv = new Television();
   await tv.start();

@@ -7,7 +7,7 @@ export function withoutSecrets(text: string): string {
   return text.replace(NESTED_SECRET, '$1***').replace(SECRET, '$1***').replace(JWT, '***');
 }
 
-const NAME = String.raw`(?:token|tv_?id|device_?bind|platform_?id|android_?id)[^"'\\:=]*\\*["']\s*:\s*`;
+const NAME = String.raw`(?:token|tv_?id|device_?bind|platform_?id|android_?id)[^"'\\:=]{0,30}\\*["']\s*:\s*`;
 
 const SECRET = new RegExp(String.raw`(${NAME}\\*["'])(?:[^"'\\]|\\+[^"'\\])*`, 'gi');
 

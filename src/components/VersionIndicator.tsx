@@ -1,0 +1,35 @@
+import { StyleSheet, View } from 'react-native';
+
+import { COLORS } from '../constants/colorPalettes';
+import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
+import { useUpdateManagerStore } from '../services/updates/updateStatus';
+import { FittedText } from './FittedText';
+
+/** For whoever calls about a screen that doesn't play: which version it runs, and whether a newer one is on its way. */
+export function VersionIndicator() {
+  const version = useUpdateManagerStore((status) =>
+    [
+      status.currentVersion,
+      status.isUpdateAvailable && 'UPDATE READY!',
+      status.isDownloading && 'DOWNLOADING...',
+      status.isUpdatePending && 'RESTART TO APPLY',
+    ]
+      .filter(Boolean)
+      .join(' - '),
+  );
+  const message = useUpdateManagerStore(({ updateMessage }) => updateMessage);
+  const styles = useFittedStyles(createStyles);
+  return (
+    <View style={styles.line}>
+      <FittedText style={styles.text}>{message ? `${version}  Update: ${message}` : version}</FittedText>
+    </View>
+  );
+}
+
+function createStyles(fit: Fit) {
+  return StyleSheet.create({
+    // In the margin that the pairing screen leaves free.
+    line: { position: 'absolute', bottom: fit(10), left: 0, right: 0, alignItems: 'center' },
+    text: { color: COLORS.SECONDARY_TEXT, fontSize: fit(26), lineHeight: fit(34) },
+  });
+}

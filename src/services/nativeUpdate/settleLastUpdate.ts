@@ -1,0 +1,42 @@
+import { getLogger } from '../logging/getLogger';
+import type { Installer } from './Installer';
+import type { InstallReports } from './InstallReports';
+import type { PackageDownload } from './PackageDownload';
+import type { NativeUpdatePayload } from './payload';
+import { classifyPendingOnBoot, type PendingInstall } from './PendingInstall';
+
+const log = getLogger('native-update');
+
+/** Reports how the update ended that was in hand before. Gives it when it was interrupted and is to go on. */
+export async function settleLastUpdate(
+  installer: Installer,
+  pending: PendingInstall,
+  packages: PackageDownload,
+  reports: InstallReports,
+): Promise<NativeUpdatePayload | null> {
+  const record = await pending.read();
+  const result = await installer.takeLastResult();
+  if (result?.isInstalled) reports.tell('installed', record?.payload ?? null);
+  else if (result) reports.tell('failed', record?.payload ?? null, result.detail);
+  if (!record) return null;
+
+  const { payload, attempts } = record;
+  const capabilities = await installer.capabilities();
+  const verdict = classifyPendingOnBoot(record, capabilities?.currentVersionCode ?? -1);
+  if (verdict === 'resume') {
+    log.info('Retomando update nativo interrompido', { versionCode: payload.versionCode, attempts });
+    return payload;
+  }
+  if (verdict === 'quarantined') {
+    log.error('Update nativo em QUARENTENA (circuit breaker aberto)', { attempts });
+    reports.tell('failed', payload, `quarantena: install falhou ${attempts}x (circuit breaker)`);
+  }
+  if (verdict === 'installed') {
+    log.info('Update nativo CONCLUÍDO (confirmado no boot)');
+    reports.tell('installed', payload);
+    await pending.clear();
+  }
+  // A record that is only old stays: the same build may be offered again, and its failures count.
+  await packages.discard();
+  return null;
+}
