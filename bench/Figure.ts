@@ -2,7 +2,7 @@
 export interface Figure {
   name: string;
   value: number;
-  unit: 'ms' | 'µs' | 'KB' | 'MB';
+  unit: 'ms' | 'KB';
   bare?: { what: string; value: number };
 }
 
@@ -14,6 +14,17 @@ export async function medianMs(run: () => unknown, times = 15): Promise<number> 
     await run();
     taken.push(performance.now() - start);
   }
-  taken.sort((a, b) => a - b);
-  return taken[Math.floor(taken.length / 2)] ?? Number.NaN;
+  return median(taken);
+}
+
+export function median(values: readonly number[]): number {
+  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
+}
+
+/** The memory in use, without what only waits to be collected. */
+export function heapKB(): number {
+  if (!globalThis.gc) throw new Error('The heap can only be weighed with --expose-gc.');
+  globalThis.gc();
+  globalThis.gc();
+  return process.memoryUsage().heapUsed / 1024;
 }

@@ -2,7 +2,7 @@ import { createMemoryDevice } from '../src/platform/memory';
 import { BatchQueueService } from '../src/services/queue/batchQueueService';
 import { screen } from '../src/services/screen';
 import { WebSocketService } from '../src/services/websocket/WebSocketService';
-import { medianMs, type Figure } from './Figure';
+import { heapKB, medianMs, type Figure } from './Figure';
 
 const FRAMES_PER_SECOND = 1000;
 const SECONDS_KEPT = 200;
@@ -20,11 +20,6 @@ function flood(): string[] {
     { data: { access_token: 'x'.repeat(300) } },
   ].map((frame) => JSON.stringify(frame));
   return Array.from({ length: FRAMES_PER_SECOND }, (_, i) => kinds[i % kinds.length] ?? '');
-}
-
-function heapMB(): number {
-  global.gc?.();
-  return process.memoryUsage().heapUsed / 2 ** 20;
 }
 
 export async function figures(): Promise<Figure[]> {
@@ -52,13 +47,13 @@ export async function figures(): Promise<Figure[]> {
   const bare = { what: 'JSON.parse of the same frames', value: await medianMs(parse) };
   const value = await medianMs(receive);
 
-  const before = heapMB();
+  const before = heapKB();
   for (let i = 0; i < SECONDS_KEPT; i += 1) receive();
-  const kept = heapMB() - before;
+  const kept = heapKB() - before;
   service.disconnect();
 
   return [
     { name: 'a second of 1000 incoming frames', value, unit: 'ms', bare },
-    { name: 'memory kept by 200,000 incoming frames', value: kept, unit: 'MB' },
+    { name: 'memory kept by 200,000 incoming frames', value: kept, unit: 'KB' },
   ];
 }

@@ -20,10 +20,7 @@ async function renew(device: MemoryDevice, times: number): Promise<MemoryDevice>
   return device.restart();
 }
 
-/** In µs. */
-async function timeOf(read: () => Promise<unknown>): Promise<number> {
-  return (await medianMs(read, 501)) * 1000;
-}
+const timeOf = (read: () => Promise<unknown>) => medianMs(read, 501);
 
 const startAndRead = (device: MemoryDevice) => async () => {
   const record = await new PersistenceService(placesOf(device)).getAuthData();
@@ -42,13 +39,13 @@ export async function figures(): Promise<Figure[]> {
     {
       name: 'Reading the login at start',
       value,
-      unit: 'µs',
+      unit: 'ms',
       bare: { what: 'reading and parsing one copy of it', value: bare },
     },
     {
       name: `The same after ${RENEWALS} renewals`,
       value: await timeOf(startAndRead(old)),
-      unit: 'µs',
+      unit: 'ms',
       bare: { what: 'the time before', value },
     },
   ];

@@ -22,12 +22,11 @@ const newItem = (): Item => ({
   text: 'x'.repeat(250),
 });
 
-/** In µs. */
 async function timeOfAnAdd(add: (item: Item) => unknown): Promise<number> {
   const round = async () => {
     for (let count = 0; count < ADDS_IN_A_ROUND; count += 1) await add(newItem());
   };
-  return ((await medianMs(round)) / ADDS_IN_A_ROUND) * 1000;
+  return (await medianMs(round)) / ADDS_IN_A_ROUND;
 }
 
 /** The largest queue that the player keeps is that of its log lines. */
@@ -60,13 +59,13 @@ export async function figures(): Promise<Figure[]> {
     {
       name: `Adding an item to a full queue of ${SIZE}`,
       value: young,
-      unit: 'µs',
+      unit: 'ms',
       bare: { what: 'a plain list and the JSON text of the item', value: bare },
     },
     {
       name: 'The same after 50000 more items',
       value: old,
-      unit: 'µs',
+      unit: 'ms',
       bare: { what: 'the time before', value: young },
     },
   ];

@@ -14,13 +14,13 @@ const line = (i: number): Omit<LogEntry, 'id'> => ({
   data: { _boot: 'b-1', _session: 's-1', url: 'https://cdn.example.com/medias/oferta.mp4', size: 1_234_567 },
 });
 
-/** In µs. A loaded queue holds the line before the call returns. */
+/** A loaded queue holds the line before the call returns. */
 async function timeOfALine(buffer: LogBufferService): Promise<number> {
   const round = () => {
     for (let i = 0; i < LINES; i += 1) buffer.addLog(line(i));
   };
   await medianMs(round);
-  return ((await medianMs(round)) / LINES) * 1000;
+  return (await medianMs(round)) / LINES;
 }
 
 /** What a log line costs its caller, from the call to the queue, while batches are on their way to the server. */
@@ -43,7 +43,7 @@ export async function figures(): Promise<Figure[]> {
 
   const beside = { what: 'the same line with the log buffer alone', value: bare };
   return [
-    { name: 'A log line, from call to queue, while uploads run', value: sending, unit: 'µs', bare: beside },
-    { name: `The same offline, with ${BACKLOG} lines waiting`, value: full, unit: 'µs', bare: beside },
+    { name: 'A log line, from call to queue, while uploads run', value: sending, unit: 'ms', bare: beside },
+    { name: `The same offline, with ${BACKLOG} lines waiting`, value: full, unit: 'ms', bare: beside },
   ];
 }

@@ -6,10 +6,15 @@ import type { Figure } from './Figure';
 const HELPERS = ['run.ts', 'Figure.ts'];
 
 function line({ name, value, unit, bare }: Figure): string {
-  const beside = bare
-    ? `${(value / bare.value).toFixed(1)} × ${bare.what} (${bare.value.toFixed(2)} ${unit})`
-    : '';
-  return `${name.padEnd(64)} ${`${value.toFixed(2)} ${unit}`.padStart(14)}   ${beside}`;
+  // How much later something came can be less than nothing.
+  const ratio = bare && value > 0 && bare.value > 0 ? `${(value / bare.value).toFixed(1)} ×` : '';
+  const beside = bare ? `${ratio.padStart(8)}  ${bare.what}: ${amount(bare.value, unit)}` : '';
+  return `${name.padEnd(62)} ${amount(value, unit).padStart(12)} ${beside}`.trimEnd();
+}
+
+function amount(value: number, unit: Figure['unit']): string {
+  if (unit === 'ms' && Math.abs(value) < 0.1) return `${(value * 1000).toFixed(1)} µs`;
+  return `${value.toFixed(value < 100 ? 1 : 0)} ${unit}`;
 }
 
 const wanted = process.argv.slice(2);
@@ -28,6 +33,7 @@ if (unknown.length > 0) {
 const print = console.log;
 console.log = console.info = console.warn = console.error = () => undefined;
 
+print('Lower is better. Beside a figure: the same work without the player, in the same run.\n');
 for (const theme of themes) {
   const { figures } = (await import(`./${theme}.ts`)) as { figures: () => Promise<Figure[]> };
   for (const figure of await figures()) print(line(figure));

@@ -1,38 +1,22 @@
 import { readFileSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 
+import { fileOf, shortPlaylist } from '../e2e/playlists';
+import { Television } from '../e2e/Television';
 import { mediaFile } from '../simulator/service/media/files';
-import { samplePlaylist } from '../simulator/service/media/playlists';
 import { sleep } from '../src/lib/sleep';
-import type { Figure } from './Figure';
+import { median, type Figure } from './Figure';
 
-const RESTARTS = 5;
+const RESTARTS = 3;
+/** Enough for a first picture, and no film ends meanwhile. */
+const START_MS = 3500;
 const IMAGE_MS = 2000;
 const FILM_MS = 8000;
-/** Numbers of sample items, so that each kind of change comes once. */
-const ORDER = [1, 2, 4, 3, 5];
 
-const playlist = ORDER.flatMap((number, order) =>
-  samplePlaylist()
-    .filter(({ id }) => id === `amostra-${number}`)
-    .map((item) => ({ ...item, order, ...(item.type === 'image' && { displayDuration: IMAGE_MS / 1000 }) })),
-);
-const files = playlist.map(({ url }) => path.basename(new URL(url).pathname));
+const playlist = shortPlaylist(IMAGE_MS / 1000);
+const files = playlist.map(({ url }) => fileOf(url));
 const isFilm = (file: string) => file.endsWith('.mp4');
 const lengthOf = (file: string) => (isFilm(file) ? FILM_MS : IMAGE_MS);
-
-/** The page and the browser that the journeys use as well. */
-async function startTelevision() {
-  const script = async (name: string): Promise<unknown> => import(path.resolve('scripts', name));
-  const { buildPage } = (await script('page.mjs')) as { buildPage: () => void };
-  const { ensureChromium } = (await script('setup.mjs')) as { ensureChromium: () => string };
-  buildPage();
-  process.env['CHROMIUM'] = ensureChromium();
-  const { Television } = await import('../e2e/Television');
-  return Television.start();
-}
-
-type Television = Awaited<ReturnType<typeof startTelevision>>;
 
 /** The least that can show the same files: one picture, one film, and a source that is swapped. */
 function barePage(folder: string): string {
@@ -81,20 +65,31 @@ async function gaps(tv: Television, html?: string): Promise<Map<string, number>>
   return found;
 }
 
-/** From opening the page to its first picture. */
-async function firstPicture(tv: Television, html?: string): Promise<number> {
-  const taken: number[] = [];
+/** How long there is no picture: from opening the page to the first one, and while the page loads anew. */
+async function waits(tv: Television, html?: string): Promise<{ start: number; reload: number }> {
+  const taken: { start: number; reload: number }[] = [];
   for (let i = 0; i < RESTARTS; i += 1) {
     const { recording, startedAt } = await tv.restartRecorded(html);
-    await sleep(3000);
-    const first = (await recording.stop(files)).find(({ file }) => file !== null);
-    taken.push((first?.from ?? Number.NaN) - startedAt);
+    await sleep(START_MS);
+    const reloadedAt = Date.now();
+    await tv.reload();
+    await sleep(START_MS);
+    const scenes = await recording.stop(files);
+    const first = scenes.find(({ file }) => file !== null);
+    const gap = scenes.find(({ file, to }) => file === null && to > reloadedAt);
+    taken.push({
+      start: (first?.from ?? Number.NaN) - startedAt,
+      reload: gap ? gap.to - gap.from : 0,
+    });
   }
-  return taken.sort((a, b) => a - b)[Math.floor(RESTARTS / 2)] ?? Number.NaN;
+  return {
+    start: median(taken.map(({ start }) => start)),
+    reload: median(taken.map(({ reload }) => reload)),
+  };
 }
 
 export async function figures(): Promise<Figure[]> {
-  const tv = await startTelevision();
+  const tv = await Television.start();
   try {
     const { startedAt } = await tv.restartRecorded();
     const screen = tv.service.pair(await tv.pairingCode());
@@ -108,13 +103,21 @@ export async function figures(): Promise<Figure[]> {
     const bare = barePage(path.join(tv.folder, 'documents', 'media_cache'));
     const bareGaps = await gaps(tv, bare);
     const ownGaps = await gaps(tv);
+    const bareWaits = await waits(tv, bare);
+    const ownWaits = await waits(tv);
     return [
       { name: 'start to the code on the screen', value: codeAt - startedAt, unit: 'ms' },
       {
         name: 'start to the first picture of a cached playlist, offline',
-        value: await firstPicture(tv),
+        value: ownWaits.start,
         unit: 'ms',
-        bare: { what: 'a bare page with the same file', value: await firstPicture(tv, bare) },
+        bare: { what: 'a bare page with the same file', value: bareWaits.start },
+      },
+      {
+        name: 'no picture while the logic starts anew',
+        value: ownWaits.reload,
+        unit: 'ms',
+        bare: { what: 'a bare page', value: bareWaits.reload },
       },
       ...[...ownGaps].map(([kind, value]): Figure => ({
         name: `late, from ${kind}`,

@@ -46,10 +46,6 @@ export class Recording {
     return recording;
   }
 
-  get length(): number {
-    return this.frames.length;
-  }
-
   /** What was on the screen, one picture after the other. */
   async stop(files: readonly string[]): Promise<Scene[]> {
     await this.session.send('Page.stopScreencast');

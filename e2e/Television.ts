@@ -80,6 +80,11 @@ export class Television {
     return { recording, startedAt: await this.page.evaluate(() => performance.timeOrigin) };
   }
 
+  /** The logic starts anew, as after an update. */
+  async reload(): Promise<void> {
+    await this.page.reload({ waitUntil: 'commit' });
+  }
+
   /** From now on, everything that can be seen on the screen. */
   record(): Promise<Recording> {
     return Recording.start(this.browser, this.page);

@@ -8,7 +8,7 @@ import { Television } from './Television';
 let tv: Television;
 
 beforeEach(async () => {
-  tv = await Television.start();
+  tv = await Television.start({ hasOwnClock: true });
 });
 
 afterEach(() => tv.stop());
@@ -34,7 +34,10 @@ test('a screen is paired, stays so over a restart, and shows a new code when it 
 
 test('a pairing arrives although its message is lost', async () => {
   tv.service.conditions.pairingRoad = 'polling';
-  await pair();
+  tv.service.pair(await tv.pairingCode());
+  // Until the screen asks for it.
+  await tv.wait(10);
+  await tv.plays();
 });
 
 test('a screen plays through a power cut without its service, and comes back when the service does', async () => {

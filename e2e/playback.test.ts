@@ -1,24 +1,14 @@
-import path from 'node:path';
-
 import { afterEach, expect, test, vi } from 'vitest';
 
-import { samplePlaylist, type Playlist } from '../simulator/service/media/playlists';
+import type { Playlist } from '../simulator/service/media/playlists';
 import { sleep } from '../src/lib/sleep';
+import { fileOf, shortPlaylist } from './playlists';
 import type { Scene } from './Recording';
 import { Television } from './Television';
 
 const IMAGE_SECONDS = 2;
+const PATIENCE = { timeout: 20_000 };
 
-/** Items of the sample playlist in an order of their own, with pictures that don't last long. */
-function playlistOf(...numbers: number[]): Playlist {
-  return numbers.flatMap((number, order) =>
-    samplePlaylist()
-      .filter(({ id }) => id === `amostra-${number}`)
-      .map((item) => ({ ...item, order, ...(item.type === 'image' && { displayDuration: IMAGE_SECONDS }) })),
-  );
-}
-
-const fileOf = (url: string) => path.basename(new URL(url).pathname);
 const filesOf = (playlist: Playlist) => playlist.map(({ url }) => fileOf(url));
 
 let tv: Television;
@@ -48,13 +38,13 @@ function proofsOfPlay(): ProofOfPlay[] {
 const fromFirstPicture = (scenes: Scene[]) => scenes.slice(scenes.findIndex(({ file }) => file !== null));
 
 test('a playlist turns over twice, in order, without an empty frame, and its proofs of play are true', async () => {
-  // Every kind of change: between films, between pictures, and from each to the other.
-  const playlist = playlistOf(1, 2, 4, 3, 5);
+  const playlist = shortPlaylist(IMAGE_SECONDS);
   const files = filesOf(playlist);
   tv = await Television.start();
   await play(playlist);
   const recording = await tv.record();
-  await sleep(2 * (3 * IMAGE_SECONDS + 2 * 8) * 1000);
+  // Two turns, and some more: a busy machine is a little late with every change.
+  await sleep(2.2 * (3 * IMAGE_SECONDS + 2 * 8) * 1000);
   const scenes = fromFirstPicture(await recording.stop(files));
 
   const first = files.indexOf(scenes[0]?.file ?? '');
@@ -78,7 +68,7 @@ test('a playlist turns over twice, in order, without an empty frame, and its pro
 }, 90_000);
 
 test('a film that stands still is loaded again, then gets a new player; one that can’t be decoded is tried again, then skipped', async () => {
-  const playlist = playlistOf(2, 1);
+  const playlist = shortPlaylist(IMAGE_SECONDS, [2, 1]);
   const [film, picture] = filesOf(playlist);
   tv = await Television.start({ hasOwnClock: true });
   await play(playlist);
@@ -86,16 +76,13 @@ test('a film that stands still is loaded again, then gets a new player; one that
 
   const moves = () => tv.film((video) => video.currentTime > 0.2 && video.playbackRate > 0);
   const repaired = () =>
-    vi.waitUntil(
-      async () => {
-        await tv.wait(5);
-        await sleep(300);
-        return moves();
-      },
-      { timeout: 10_000 },
-    );
+    vi.waitUntil(async () => {
+      await tv.wait(5);
+      // On a busy machine a film takes a while to begin.
+      return vi.waitUntil(moves, { timeout: 1000 }).catch(() => false);
+    }, PATIENCE);
   const isSamePlayer = () => tv.film((video) => video.dataset['test'] === 'known');
-  await vi.waitUntil(moves);
+  await vi.waitUntil(moves, PATIENCE);
 
   await tv.film((video) => {
     video.dataset['test'] = 'known';
@@ -115,8 +102,8 @@ test('a film that stands still is loaded again, then gets a new player; one that
       video.dispatchEvent(new Event('error'));
     }, message);
   await fail('MediaCodec init failed');
-  await vi.waitUntil(async () => (await tv.film((video) => video.currentTime)) < 0.2);
-  await vi.waitUntil(moves);
+  await vi.waitUntil(async () => (await tv.film((video) => video.currentTime)) < 0.2, PATIENCE);
+  await vi.waitUntil(moves, PATIENCE);
   await fail('PIPELINE_ERROR_DECODE');
   await sleep(500);
 

@@ -1,9 +1,7 @@
-import path from 'node:path';
-
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { samplePlaylist } from '../simulator/service/media/playlists';
 import { sleep } from '../src/lib/sleep';
+import { fileOf, shortPlaylist } from './playlists';
 import { Television } from './Television';
 
 let tv: Television;
@@ -15,10 +13,8 @@ beforeEach(async () => {
 afterEach(() => tv.stop());
 
 test('the power goes during a download, and the network with it: what has arrived plays, and the rest follows by itself', async () => {
-  const playlist = samplePlaylist()
-    .slice(0, 3)
-    .map((item) => ({ ...item, ...(item.type === 'image' && { displayDuration: 1 }) }));
-  const files = playlist.map(({ url }) => path.basename(url));
+  const playlist = shortPlaylist(1, [1, 2, 3]);
+  const files = playlist.map(({ url }) => fileOf(url));
   const [bread, film, fruit] = files;
   Object.assign(tv.service.conditions, { mediaTrouble: 'stall', troubledFile: film });
   const screen = tv.service.pair(await tv.pairingCode());

@@ -8,7 +8,7 @@ import { Television } from './Television';
 let tv: Television;
 
 beforeEach(async () => {
-  tv = await Television.start();
+  tv = await Television.start({ hasOwnClock: true });
   tv.service.pair(await tv.pairingCode());
   await tv.plays();
 });
@@ -27,22 +27,21 @@ const reports = () =>
     .map(({ data }) => (data as { phase: string }).phase);
 
 test('new logic arrives while a playlist plays: the picture comes back by itself, with the new version', async () => {
-  await order({ order: 'logic' });
-  await vi.waitUntil(async () => (await page()).includes('Lógica <strong>1.0.1'), { timeout: 150_000 });
+  const eventually = (isSo: () => Promise<boolean>) =>
+    vi.waitUntil(
+      async () => {
+        // The page may be just starting anew.
+        await tv.wait(5).catch(() => undefined);
+        return isSo();
+      },
+      { timeout: 40_000, interval: 300 },
+    );
+  await order({ order: 'logic', start: 'works' });
+  await eventually(async () => (await page()).includes('Lógica <strong>1.0.1'));
   await tv.plays();
-  await vi.waitUntil(
-    async () =>
-      (await readFile(
-        path.join(
-          tv.folder,
-          'storage',
-          encodeURIComponent('@quenvaris/last_update_status').replace('%40', '@'),
-        ),
-        'utf8',
-      ).catch(() => '')) === 'applied',
-    { timeout: 30_000 },
-  );
-}, 240_000);
+  const status = path.join(tv.folder, 'storage', '@quenvaris%2Flast_update_status');
+  await eventually(async () => (await readFile(status, 'utf8').catch(() => '')) === 'applied');
+});
 
 test('a new package is installed, and the next start says so', async () => {
   await order({ order: 'package', installMethod: 'silent', fault: 'none' });

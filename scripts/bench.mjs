@@ -1,5 +1,13 @@
 // Prints the figures that matter, each beside the same work done without the player's code.
-import { ensurePackages, run } from './setup.mjs';
+import { buildPage } from './page.mjs';
+import { ensureChromium, ensurePackages, run } from './setup.mjs';
 
+const themes = process.argv.slice(2);
+const env = {};
 ensurePackages();
-process.exit(run('tsx', ['--expose-gc', 'bench/run.ts', ...process.argv.slice(2)]));
+// The other figures need no browser.
+if (themes.length === 0 || themes.includes('screen')) {
+  env.CHROMIUM = ensureChromium();
+  buildPage();
+}
+process.exit(run('tsx', ['--expose-gc', 'bench/run.ts', ...themes], env));

@@ -39,7 +39,6 @@ export function buildPage() {
 /** Has the bundler write a platform's bundle into a folder; gives its exit code. */
 export function exportBundle(platform, folder) {
   return run('expo', ['export', '--platform', platform, '--output-dir', folder], {
-    APP_VARIANT: process.env.APP_VARIANT ?? (platform === 'web' ? 'development' : ''),
     CI: '1',
     EXPO_NO_TELEMETRY: '1',
     EXPO_OFFLINE: '1',

@@ -4,14 +4,15 @@ import type { Duplex } from 'node:stream';
 
 import { WebSocketServer, type WebSocket } from 'ws';
 
-import { DeviceProcess, deviceUpgrade, factsScript, serveDeviceFile, standInPath } from './device';
+import { standInPath } from '../src/platform/browser/addresses';
+import { DeviceProcess, deviceUpgrade, factsScript, serveDeviceFile } from './device';
 import { holdFolder } from './holdFolder';
 import { isLocal, reply, toRequest } from './nodeHttp';
 import { servePage } from './servePage';
-import { failure } from './service/answers';
+import { ConnectionRefused, failure } from './service/answers';
 import { answerDashboard } from './service/dashboard/answerDashboard';
-import { ConnectionRefused, StandIn } from './service/StandIn';
-import { answerPackage, answerUpdates } from './updates/answerUpdates';
+import { StandIn } from './service/StandIn';
+import { answerUpdates } from './updates/answerUpdates';
 
 export interface SimulatorOptions {
   /** 0 takes a free one. */
@@ -54,11 +55,9 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   });
 
   const answer = (request: Request): Response | Promise<Response> => {
-    const url = new URL(request.url);
-    const { pathname } = url;
+    const { pathname } = new URL(request.url);
     if (pathname === '/updates') return answerUpdates(device, standIn, request);
-    if (pathname.startsWith('/host/'))
-      return answerPackage(url) ?? standIn.handleHttp(toPublicRequest(request));
+    if (pathname.startsWith('/host/')) return standIn.handleHttp(toPublicRequest(request));
     if (pathname.startsWith('/files/')) return serveDeviceFile(device, request);
     if (/^\/dashboard(\/|$)/.test(pathname)) return answerDashboard(standIn, request);
     if (pathname === '/') device.logic.start();

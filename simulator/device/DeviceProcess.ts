@@ -8,7 +8,7 @@ import { PackageInstaller } from './native/PackageInstaller';
 import { UsbSticks } from './native/UsbSticks';
 import { createOperations, type Operations } from './operations';
 
-export interface DeviceProcessOptions {
+interface DeviceProcessOptions {
   /** The television's whole disk. */
   folder: string;
   /** Where a download really goes: the service's public addresses are played on this machine. */

@@ -13,7 +13,7 @@ import { remoteFiles } from '../../src/platform/browser/remoteFiles';
 import { remoteKeyValueStore, remoteSecureStore } from '../../src/platform/browser/remoteStores';
 import { createMemoryDevice } from '../../src/platform/memory';
 import type { ServedRequest, ServerAnswer } from '../../src/platform/memory/MemoryServer';
-import { openWebSocket } from '../../src/platform/webTransport';
+import { openWebSocket } from '../../src/platform/openWebSocket';
 import { DeviceProcess, deviceUpgrade } from '.';
 
 interface Subject {

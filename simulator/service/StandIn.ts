@@ -1,6 +1,7 @@
 import { ConnectionRefused, decodedPath, failure } from './answers';
 import { HEALTHY, type Conditions } from './conditions';
 import { Conversation, type ConversationHost, type Peer } from './Conversation';
+import { fileResponse } from './fileResponse';
 import { answerMedia } from './media/answerMedia';
 import { changed, samplePlaylist, type Playlist, type PlaylistChange } from './media/playlists';
 import type { Message } from './Message';
@@ -9,8 +10,6 @@ import { pairingMessage } from './pairingMessages';
 import { Reports } from './Reports';
 import { ScreenApi } from './ScreenApi';
 import { Screens, type Screen } from './Screens';
-
-export { ConnectionRefused };
 
 /** After these a screen belongs to nobody, whether they come as a message or as the reason of a close. */
 const REMOVALS = new Set([
@@ -38,6 +37,8 @@ export class StandIn implements ConversationHost {
   readonly screens: Screens;
   readonly notebook: Notebook;
   readonly reports: Reports;
+  /** New versions of the application for televisions, under their paths. */
+  readonly packages = new Map<string, Buffer>();
   private readonly api: ScreenApi;
   private readonly conversations = new Set<Conversation>();
 
@@ -56,7 +57,10 @@ export class StandIn implements ConversationHost {
     if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
     if (throttleS !== null) return failure(429, 'Too many requests', { 'retry-after': String(throttleS) });
     if (failWith !== null) return failure(failWith);
-    const isMedia = request.method === 'GET' && decodedPath(request)?.startsWith('/media/');
+    const path = decodedPath(request) ?? '';
+    const file = this.packages.get(path);
+    if (file) return fileResponse(path, file, request);
+    const isMedia = request.method === 'GET' && path.startsWith('/media/');
     return isMedia ? answerMedia(request, this.conditions) : this.api.answer(request);
   }
 

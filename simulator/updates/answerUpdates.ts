@@ -8,7 +8,7 @@ import { buildPackage, INSTALLER_MOODS, type InstallerMood } from '../device/nat
 import { failure } from '../service/answers';
 import type { StandIn } from '../service/StandIn';
 
-const PACKAGES = 'https://media.quenvaris.com/packages/';
+const HOST = 'https://media.quenvaris.com';
 const FOREIGN_CERTIFICATE = 'b6'.repeat(32);
 
 const MOOD_LABELS: Record<InstallerMood, string> = {
@@ -20,7 +20,7 @@ const MOOD_LABELS: Record<InstallerMood, string> = {
 
 /** What the person at the page of updates can have done. */
 const OrderSchema = v.variant('order', [
-  v.object({ order: v.literal('logic'), isBroken: v.optional(v.string()) }),
+  v.object({ order: v.literal('logic'), start: v.picklist(['works', 'fails']) }),
   v.object({
     order: v.literal('package'),
     installMethod: v.picklist(['silent', 'assisted']),
@@ -43,18 +43,6 @@ export async function answerUpdates(
   return new Response(null, { status: 303, headers: { location: '/updates' } });
 }
 
-/** Answers with the package that an address of `offerPackage` names; null for every other address. */
-export function answerPackage({ pathname }: URL): Response | null {
-  const [, versionCode, foreign] = /\/packages\/(\d+)(-foreign)?\.apk$/.exec(pathname) ?? [];
-  if (versionCode === undefined) return null;
-  return new Response(new Uint8Array(samplePackage(Number(versionCode), foreign !== undefined)), {
-    headers: { 'content-type': 'application/vnd.android.package-archive' },
-  });
-}
-
-const samplePackage = (versionCode: number, isForeign: boolean) =>
-  buildPackage({ versionCode, ...(isForeign && { signature: FOREIGN_CERTIFICATE }) });
-
 function showPage({ facts, installer }: DeviceProcess): Response {
   const moods = INSTALLER_MOODS.map(
     (mood) =>
@@ -70,30 +58,38 @@ function showPage({ facts, installer }: DeviceProcess): Response {
 function carryOut(device: DeviceProcess, standIn: StandIn, order: Order): void {
   switch (order.order) {
     case 'logic':
-      device.logic.offer({ canStart: order.isBroken === undefined });
+      device.logic.offer({ canStart: order.start === 'works' });
       return;
     case 'installer':
       device.installer.mood = order.mood;
       return;
     case 'package': {
-      const data = offerPackage(device.installer.capabilities().currentVersionCode + 1, order);
+      const data = offerPackage(standIn, device.installer.capabilities().currentVersionCode + 1, order);
       for (const { tvId } of standIn.screens.all())
         standIn.send(tvId, { type: 'native_update_available', data });
     }
   }
 }
 
-function offerPackage(versionCode: number, { fault, installMethod }: Extract<Order, { order: 'package' }>) {
-  const isForeign = fault === 'certificate';
-  const name = fault === 'lost' ? 'lost' : `${versionCode}${isForeign ? '-foreign' : ''}`;
-  const file = samplePackage(versionCode, isForeign);
-  const digest = createHash('sha256').update(file).digest('hex');
+/** Puts a package on the server; gives what the screens are told of it. */
+function offerPackage(
+  standIn: StandIn,
+  versionCode: number,
+  { fault, installMethod }: Extract<Order, { order: 'package' }>,
+) {
+  const file = buildPackage({
+    versionCode,
+    ...(fault === 'certificate' && { signature: FOREIGN_CERTIFICATE }),
+  });
+  const path = `/packages/${versionCode}.apk`;
+  if (fault === 'lost') standIn.packages.delete(path);
+  else standIn.packages.set(path, file);
   return {
     version: `1.${versionCode}.0`,
     versionCode,
     abi: fault === 'abi' ? 'x86_64' : 'universal',
-    url: `${PACKAGES}${name}.apk`,
-    sha256: fault === 'digest' ? '0'.repeat(64) : digest,
+    url: HOST + path,
+    sha256: fault === 'digest' ? '0'.repeat(64) : createHash('sha256').update(file).digest('hex'),
     signatureSha256: fault === 'offeredCertificate' ? FOREIGN_CERTIFICATE : '',
     sizeBytes: file.length + (fault === 'size' ? 1 : 0),
     installMethod,

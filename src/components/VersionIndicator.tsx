@@ -21,7 +21,8 @@ export function VersionIndicator() {
   const styles = useFittedStyles(createStyles);
   return (
     <View style={styles.line}>
-      <FittedText style={styles.text}>{message ? `${version}  Update: ${message}` : version}</FittedText>
+      <FittedText style={styles.text}>{version}</FittedText>
+      {message ? <FittedText style={styles.text}>{`Update: ${message}`}</FittedText> : null}
     </View>
   );
 }
@@ -29,7 +30,15 @@ export function VersionIndicator() {
 function createStyles(fit: Fit) {
   return StyleSheet.create({
     // In the margin that the pairing screen leaves free.
-    line: { position: 'absolute', bottom: fit(10), left: 0, right: 0, alignItems: 'center' },
-    text: { color: COLORS.SECONDARY_TEXT, fontSize: fit(26), lineHeight: fit(34) },
+    line: {
+      position: 'absolute',
+      bottom: fit(10),
+      left: 0,
+      right: 0,
+      flexDirection: 'row',
+      justifyContent: 'center',
+      gap: fit(24),
+    },
+    text: { color: COLORS.TEXT, fontSize: fit(26), lineHeight: fit(34) },
   });
 }

@@ -6,7 +6,7 @@ import { HAS_NATIVE_ANIMATIONS } from '../platform/nativeAnimations';
 /** Fades a view in and out; it is drawn until it has faded. */
 export function useMountTransition(visible: boolean, duration = 220) {
   const [progress] = useState(() => new Animated.Value(0));
-  const [isLeaving, setIsLeaving] = useState(false);
+  const [hasAppeared, setHasAppeared] = useState(false);
 
   useEffect(() => {
     const move = Animated.timing(progress, {
@@ -16,10 +16,10 @@ export function useMountTransition(visible: boolean, duration = 220) {
       useNativeDriver: HAS_NATIVE_ANIMATIONS,
     });
     move.start(({ finished }) => {
-      if (finished) setIsLeaving(visible);
+      if (finished) setHasAppeared(visible);
     });
     return () => move.stop();
   }, [progress, visible, duration]);
 
-  return { shouldRender: visible || isLeaving, progress };
+  return { shouldRender: visible || hasAppeared, progress };
 }

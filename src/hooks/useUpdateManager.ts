@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 
 import { scheduledReloadServiceLifecycle } from '../services/scheduledReloadServiceLifecycle';
 import { updateManagerRuntime } from '../services/updates/updateManagerRuntime';
@@ -16,7 +17,10 @@ export function useUpdateManagerActions(): typeof ACTIONS {
 
 /** The same, with all that is known of the updates. Who needs a single field takes it from `useUpdateManagerStore`. */
 export function useUpdateManager() {
-  return { updateStatus: useUpdateManagerStore(), ...useUpdateManagerActions() };
+  return {
+    updateStatus: useUpdateManagerStore(useShallow((status) => status)),
+    ...useUpdateManagerActions(),
+  };
 }
 
 /** Has the logic restart once a night for as long as the component is mounted. */

@@ -18,11 +18,7 @@ export class UpdateEventBus {
       this.handlers.delete(oldest);
     }
     this.handlers.add(handler);
-    return () => this.off(handler);
-  }
-
-  off(handler: Handler): void {
-    this.handlers.delete(handler);
+    return () => void this.handlers.delete(handler);
   }
 
   /** One that fails doesn't keep the others from hearing. */
@@ -34,10 +30,6 @@ export class UpdateEventBus {
         // The header is a convenience: its faults are its own.
       }
     }
-  }
-
-  clear(): void {
-    this.handlers.clear();
   }
 }
 

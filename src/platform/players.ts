@@ -15,6 +15,8 @@ export interface VideoEvents {
   /** An error's message keeps the platform's own decoder names, such as "mediacodec". */
   status: { status: VideoStatus; error?: { message: string } };
   playing: { isPlaying: boolean };
+  /** What plays can be seen. It comes after `playing`, and not from every player. */
+  picture: undefined;
   /** `duration` as below. */
   sourceLoaded: { duration: number; videoTracks: readonly VideoTrack[] };
 }

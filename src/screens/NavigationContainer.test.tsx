@@ -28,12 +28,13 @@ const media = (id: string): Media => ({
 });
 
 const playing = (currentMedia: Media): AppCoreState => ({
-  loadingState: { isLoading: false, loadingMessage: '', progress: 100, cachedCount: 2 },
+  loadingState: { isLoading: false, loadingMessage: '', progress: 100, cachedMedias: [], hasError: false },
   networkStatus: { isConnected: true, isInternetReachable: true, type: 'wifi' },
   screen: 'media',
   isAllOutOfSchedule: false,
   medias: [media('broken'), media('good')],
   currentMedia,
+  isHeld: false,
   isOffline: false,
   isLoadingMedias: false,
   mediaLoadingTimedOut: false,
@@ -62,4 +63,13 @@ test('an item that can’t be drawn gives way to the next one, and what lies ove
   await pass(1500);
   await pass(3000);
   expect(screen.getByText('Item good')).toBeTruthy();
+});
+
+test('whoever calls about a screen without a playlist can read its version, also on a locked one', () => {
+  const idle: AppCoreState = { ...playing(media('good')), currentMedia: null, screen: 'locked' };
+  const { rerender } = render(<NavigationContainer appState={idle} />);
+  expect(screen.getByText('TV Bloqueada')).toBeTruthy();
+  expect(screen.getByText('1.0.0')).toBeTruthy();
+  rerender(<NavigationContainer appState={{ ...idle, screen: 'media' }} />);
+  expect(screen.queryByText('1.0.0')).toBeNull();
 });

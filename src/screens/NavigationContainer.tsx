@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
@@ -9,30 +9,36 @@ import { UpdateOverlays } from '../components/updates/UpdateOverlays';
 import { VersionIndicator } from '../components/VersionIndicator';
 import { COLORS } from '../constants/colorPalettes';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
-import { setPlaylistVisible } from '../services/proofOfPlay/visualMediaTracker';
+import { getLogger } from '../services/logging/getLogger';
 import { selectShowConnectionStatus, useDebugStore } from '../stores/debugStore';
-import { selectIsScreenLocked, selectIsShuttingDown, useTVStore } from '../stores/tv/tvStore';
+import { selectIsShuttingDown, useTVStore } from '../stores/tv/tvStore';
 import { LockScreen } from './LockScreen';
 import { MediaScreen } from './media/MediaScreen';
 import { PairingContainer } from './pairing/PairingContainer';
 
+const log = getLogger('lifecycle');
+
+const tellError = (text: string) => (error: Error) => log.error(text, { error: error.message });
+
 const reconnect = (reason: string) =>
   useTVStore.getState().requestReconnect(reason, { immediate: true, cooldownMs: 1000 });
+const reconnectPlayer = () => reconnect('media_auto_recovery');
+const reconnectPairing = () => {
+  log.info('Attempting reconnection after pairing error');
+  reconnect('pairing_screen_reconnect');
+};
 
 /** Shows the one screen for the player's state, each within boundaries of its own. */
 export function NavigationContainer({ appState }: { appState: AppCoreState }) {
-  const isLocked = useTVStore(selectIsScreenLocked);
-  const isShuttingDown = useTVStore(selectIsShuttingDown);
   const showConnectionStatus = useDebugStore(selectShowConnectionStatus);
-  const isPlaylistVisible = !isLocked && appState.screen === 'media';
-  useEffect(() => {
-    setPlaylistVisible(isPlaylistVisible);
-    return () => setPlaylistVisible(false);
-  }, [isPlaylistVisible]);
-
   return (
     <View style={styles.root} collapsable={false}>
-      {isLocked ? isShuttingDown ? null : <Locked /> : <Screen appState={appState} />}
+      <Screen appState={appState} />
+      {appState.screen !== 'media' && appState.currentMedia === null ? (
+        <Extra onError={tellError('Version display error')}>
+          <VersionIndicator />
+        </Extra>
+      ) : null}
       {showConnectionStatus ? (
         <Extra>
           <ConnectionStatusBar
@@ -43,7 +49,7 @@ export function NavigationContainer({ appState }: { appState: AppCoreState }) {
           />
         </Extra>
       ) : null}
-      <Extra>
+      <Extra onError={tellError('Update header error')}>
         <UpdateOverlays />
       </Extra>
     </View>
@@ -51,34 +57,34 @@ export function NavigationContainer({ appState }: { appState: AppCoreState }) {
 }
 
 /** Once it can't be drawn it stays away: the screen below matters more. */
-function Extra({ children }: { children: ReactNode }) {
-  return (
-    <ErrorBoundary enableAutoRecovery={false} fallback={null}>
-      {children}
-    </ErrorBoundary>
-  );
+function Extra(props: { children: ReactNode; onError?: (error: Error) => void }) {
+  return <ErrorBoundary {...props} enableAutoRecovery={false} fallback={null} />;
 }
 
 function Locked() {
-  return (
-    <ErrorBoundary maxRetries={3}>
+  const isShuttingDown = useTVStore(selectIsShuttingDown);
+  return isShuttingDown ? null : (
+    <ErrorBoundary maxRetries={3} onError={tellError('Lock screen error')}>
       <LockScreen />
     </ErrorBoundary>
   );
 }
 
 function Screen({ appState }: { appState: AppCoreState }) {
+  if (appState.screen === 'locked') return <Locked />;
   if (appState.screen !== 'media') return <Pairing />;
   const { currentMedia } = appState;
   return (
     <MediaErrorBoundary
       mediaId={currentMedia?.id}
       mediaTitle={currentMedia?.title}
+      onError={tellError('Media screen error')}
       onSkipMedia={() => useTVStore.getState().nextMedia()}
     >
       <MediaScreen
         medias={appState.medias}
         currentMedia={currentMedia}
+        isHeld={appState.isHeld}
         onMediaEnd={appState.handleMediaEndCallback}
         onMediaStart={appState.handleMediaStartCallback}
         onError={appState.handleMediaErrorCallback}
@@ -86,7 +92,7 @@ function Screen({ appState }: { appState: AppCoreState }) {
         isLoadingMedias={appState.isLoadingMedias}
         hasTimedOut={appState.mediaLoadingTimedOut}
         onRetry={appState.handleMediaRetry}
-        onForceReconnect={() => reconnect('media_auto_recovery')}
+        onForceReconnect={reconnectPlayer}
         isAllOutOfSchedule={appState.isAllOutOfSchedule}
         onVideoPositionAdvance={appState.resetStallTimer}
       />
@@ -97,14 +103,9 @@ function Screen({ appState }: { appState: AppCoreState }) {
 /** Also in place of the screens that this player doesn't have yet. */
 function Pairing() {
   return (
-    <>
-      <PairingErrorBoundary onReconnect={() => reconnect('pairing_screen_reconnect')}>
-        <PairingContainer />
-      </PairingErrorBoundary>
-      <Extra>
-        <VersionIndicator />
-      </Extra>
-    </>
+    <PairingErrorBoundary onError={tellError('Pairing screen error')} onReconnect={reconnectPairing}>
+      <PairingContainer />
+    </PairingErrorBoundary>
   );
 }
 

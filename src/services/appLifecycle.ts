@@ -46,10 +46,8 @@ export class AppLifecycleManager {
     return leave;
   };
 
-  readonly getState = (): ApplicationStateName =>
-    this.isStarted ? this.currentState : this.application.current;
-
-  readonly isForeground = (): boolean => this.getState() === 'active';
+  readonly isForeground = (): boolean =>
+    (this.isStarted ? this.currentState : this.application.current) === 'active';
 
   private start(): void {
     if (this.isStarted) return;
@@ -94,7 +92,7 @@ export class AppLifecycleManager {
 
 const manager = new AppLifecycleManager();
 
-export const { subscribe: subscribeAppLifecycle, getState: getAppState, isForeground } = manager;
+export const { subscribe: subscribeAppLifecycle, isForeground } = manager;
 
 export function subscribeSustainedBackground({
   onForeground,

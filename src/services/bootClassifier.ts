@@ -24,6 +24,12 @@ export interface BootClassification {
   detail: string;
 }
 
+/** Whether a shop saw nothing for a while although nobody had wanted that, and for how long. */
+export interface AppGapDecision {
+  emit: boolean;
+  durationSec: number;
+}
+
 export function classifyBoot(signals: BootSignals): BootClassification {
   const { lastReload, hadPreviousHeartbeat, heartbeatStalenessMs } = signals;
   if (!lastReload && !hadPreviousHeartbeat) {
@@ -42,11 +48,10 @@ export function classifyBoot(signals: BootSignals): BootClassification {
   return { reason: isScheduled ? 'scheduled_reload' : 'graceful_reload', graceful: true, detail: reason };
 }
 
-/** For how many seconds a shop saw nothing, when nobody had wanted that; else null. */
-export function decideAppGap(signals: BootSignals, { graceful }: BootClassification): number | null {
+export function decideAppGap(signals: BootSignals, { graceful }: BootClassification): AppGapDecision {
   const { hadPreviousHeartbeat, heartbeatStalenessMs } = signals;
-  if (graceful || !hadPreviousHeartbeat || heartbeatStalenessMs < APP_GAP_MIN_MS) return null;
-  return Math.floor(heartbeatStalenessMs / 1000);
+  const emit = hadPreviousHeartbeat && !graceful && heartbeatStalenessMs >= APP_GAP_MIN_MS;
+  return { emit, durationSec: emit ? Math.floor(heartbeatStalenessMs / 1000) : 0 };
 }
 
 export async function collectBootSignals(now = Date.now()): Promise<BootSignals> {
@@ -71,8 +76,8 @@ export async function classifyAndLogBoot(): Promise<BootClassification> {
     totalMemoryMB: totalMemoryBytes === null ? null : Math.round(totalMemoryBytes / 1024 ** 2),
     heartbeatStalenessMs: signals.heartbeatStalenessMs || null,
   });
-  const durationSec = decideAppGap(signals, classification);
-  if (durationSec !== null) {
+  const { emit, durationSec } = decideAppGap(signals, classification);
+  if (emit) {
     log.info('uptime.app_gap', { durationSec, reason: classification.reason });
     healthEventBatcher.enqueue({ eventType: 'app_gap', durationSec, detail: classification.reason });
   }

@@ -37,23 +37,28 @@ export class GlobalErrorHandler {
           isFatal,
           stack,
         });
-        if (isFatal) this.tell('uncaught_error', error, true);
+        if (isFatal && this.shouldReport(error)) {
+          void this.report({ kind: 'uncaught_error', detail: signatureOf(error), fatal: true });
+        }
       });
-      previous();
-    });
-    this.errors.onUnhandledRejection((reason) => {
-      log.error('Unhandled promise rejection (global)', { message: errorText(reason) });
-      this.tell('unhandled_rejection', reason, false);
+      guardedSync(log.debug, 'Handler anterior falhou', previous);
     });
     log.info('Global error handler instalado');
+    this.errors.onUnhandledRejection((reason) => {
+      log.error('Unhandled promise rejection (global)', { message: errorText(reason) });
+      if (!this.shouldReport(reason)) return;
+      void this.report({ kind: 'unhandled_rejection', detail: signatureOf(reason), fatal: false });
+    });
+    log.info('Unhandled rejection handler instalado');
   };
 
-  private tell(kind: string, failure: unknown, fatal: boolean): void {
-    const detail = signatureOf(failure);
-    if (detail === this.lastSignature && this.sinceReport.isWithin(REPEAT_MS)) return;
-    this.lastSignature = detail;
+  /** No for what was reported just now. */
+  private shouldReport(failure: unknown): boolean {
+    const signature = signatureOf(failure);
+    if (signature === this.lastSignature && this.sinceReport.isWithin(REPEAT_MS)) return false;
+    this.lastSignature = signature;
     this.sinceReport.start();
-    void this.report({ kind, detail, fatal });
+    return true;
   }
 }
 

@@ -41,9 +41,9 @@ const numbers = (from: number, to: number) => Array.from({ length: to - from + 1
 test('the oldest entries make room, by number and by size', () => {
   const buffer = new LogBufferService();
   write(buffer, 501);
-  expect(buffer.getRecentLogs()).toHaveLength(500);
-  expect(buffer.getRecentLogs()[0]?.id).toMatch(/-2$/);
-  expect(buffer.getRecentLogs(2).map(({ id }) => id.split('-')[1])).toEqual(['dw', 'dx']);
+  const ids = buffer.getRecentLogs().map(({ id }) => id.split('-')[1]);
+  expect(ids).toHaveLength(500);
+  expect([ids[0], ids.at(-1)]).toEqual(['2', 'dx']);
 
   const size = buffer.getStats().estimatedMemoryBytes / 500;
   const small = new LogBufferService({ maxMemoryBytes: size * 3.5 });

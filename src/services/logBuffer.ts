@@ -34,8 +34,8 @@ export interface LogFrame {
 }
 
 export interface LogFrameSender {
-  /** True only when the frame went out. */
-  sendMessage(frame: LogFrame): unknown;
+  /** True only when the frame went out. Never throws. */
+  sendMessage(frame: LogFrame): boolean;
 }
 
 interface LiveSession {
@@ -97,9 +97,8 @@ export class LogBufferService {
     return this.observers.add(observer);
   }
 
-  getRecentLogs(limit = 0, filters: LogStreamFilters | null = null): LogEntry[] {
-    const logs = this.ring.map(({ entry }) => entry).filter((entry) => matchesFilters(entry, filters));
-    return limit > 0 ? logs.slice(-limit) : logs;
+  getRecentLogs(filters: LogStreamFilters | null = null): LogEntry[] {
+    return this.ring.map(({ entry }) => entry).filter((entry) => matchesFilters(entry, filters));
   }
 
   clearBuffer(): void {
@@ -128,9 +127,9 @@ export class LogBufferService {
   }
 
   /** The history for a session that has just begun. */
-  sendBufferedLogs(limit = 500): void {
+  sendBufferedLogs(): void {
     if (!this.session || !this.sender) return;
-    const history = this.getRecentLogs(limit, this.session.filters);
+    const history = this.getRecentLogs(this.session.filters);
     if (history.length === 0 || !this.sendLogMessage(EVENT.TV_LOG_BUFFER, history)) return;
     // What was written since the session began is in the history too.
     this.pending = this.pending.filter((entry) => !history.includes(entry));
@@ -208,14 +207,9 @@ export class LogBufferService {
       timestamp: new Date().toISOString(),
     };
     this.isSending = true;
-    try {
-      return this.sender.sendMessage({ type, data }) === true;
-    } catch {
-      // As good as not sent; a line about it would come back here.
-      return false;
-    } finally {
-      this.isSending = false;
-    }
+    const isSent = this.sender.sendMessage({ type, data });
+    this.isSending = false;
+    return isSent;
   }
 }
 

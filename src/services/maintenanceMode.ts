@@ -5,9 +5,9 @@
 import { errorText } from '../lib/errorText';
 import { guarded, guardedSync } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
-import { safeJsonParse } from './logging/safeJsonParse';
 import { device, type KeyValueStore } from '../platform';
 import { getLogger } from './logging/getLogger';
+import { safeJsonParse } from './logging/safeJsonParse';
 import {
   DEFAULT_MAINTENANCE_WINDOW_MS,
   MAX_MAINTENANCE_WINDOW_MS,

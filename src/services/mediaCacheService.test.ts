@@ -31,10 +31,10 @@ async function downloaded(): Promise<Media> {
   return done;
 }
 
+const isThere = ({ localPath = '' }: Media) => rooms.directory.holds(localPath);
+
 test('tells players and the server which files are there', async () => {
   const done = await downloaded();
-  expect(cache.isMediaReady(done)).toBe(true);
-  expect(await cache.isMediaReadyAsync(done)).toBe(true);
   expect(await cache.getLocalPathForUrl(`${URL}?signed=anew`)).toBe(done.localPath);
   expect(await cache.getCacheSize()).toBe(7);
   expect(await cache.getDownloadedMediaStatusList()).toEqual([
@@ -42,8 +42,6 @@ test('tells players and the server which files are there', async () => {
   ]);
 
   await device.files.delete(done.localPath ?? '');
-  expect(cache.isMediaReady(done)).toBe(true);
-  expect(await cache.isMediaReadyAsync(done)).toBe(false);
   expect(await cache.getLocalPathForUrl(URL)).toBeNull();
   expect(await cache.getDownloadedMediaStatusList()).toEqual([]);
 });
@@ -66,7 +64,7 @@ describe('a file that can’t be shown', () => {
 
     await vi.advanceTimersByTimeAsync(3_600_001);
     expect(await cache.reportUnplayableFile(done)).toMatchObject({ isDownloaded: true });
-    expect(await cache.isMediaReadyAsync(done)).toBe(true);
+    expect(await isThere(done)).toBe(true);
     expect(heard.at(-1)).toEqual(['picture', true]);
   });
 
@@ -104,12 +102,12 @@ describe('a new playlist', () => {
     await vi.advanceTimersByTimeAsync(20_000);
     await first;
     await cache.reconcileAllMediasOnDisk();
-    expect(await cache.isMediaReadyAsync(done)).toBe(true);
+    expect(await isThere(done)).toBe(true);
 
     device.server.answer(film.url ?? '', { body: 'film' });
     await vi.advanceTimersByTimeAsync(20_000);
     expect((await cache.ensureAllDownloaded([film]))[0]?.isDownloaded).toBe(true);
-    expect(await cache.isMediaReadyAsync(done)).toBe(false);
+    expect(await isThere(done)).toBe(false);
   });
 
   test('is given up for now when the network is gone', async () => {

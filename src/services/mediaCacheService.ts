@@ -1,6 +1,7 @@
 import { basename } from '../lib/paths';
 import { getLogger } from './logging/getLogger';
 import type { Media } from './media/Media';
+import { isOnDisk } from './media/playability';
 import type {
   DownloadCompletedEvent,
   DownloadedMediaStatus,
@@ -9,10 +10,11 @@ import type {
 } from './mediaCache/downloadEvents';
 import { LayoutPictures } from './mediaCache/LayoutPictures';
 import { PlaylistDownloads } from './mediaCache/playlist/PlaylistDownloads';
-import { makeRooms, type DiskUpkeepRoom, type MediaRemovalRoom, type PlaylistRoom } from './mediaCache/rooms';
-import { UnplayableFiles } from './mediaCache/UnplayableFiles';
+import { makeRooms } from './mediaCache/rooms';
 import { DiskUpkeep } from './mediaCache/upkeep/DiskUpkeep';
-import { MediaRemoval } from './mediaCache/upkeep/MediaRemoval';
+import { Purge } from './mediaCache/upkeep/Purge';
+import { swapFile } from './mediaCache/upkeep/swapFile';
+import { UnplayableFiles } from './mediaCache/upkeep/UnplayableFiles';
 
 export type * from './mediaCache/downloadEvents';
 
@@ -25,33 +27,29 @@ const log = getLogger('media-cache');
 export class MediaCacheService {
   private readonly layoutPictures: LayoutPictures;
   private readonly unplayableFiles: UnplayableFiles;
-  private readonly playlist: PlaylistRoom;
-  private readonly upkeep: DiskUpkeepRoom;
-  private readonly removal: MediaRemovalRoom;
+  private readonly playlist: PlaylistDownloads;
+  private readonly upkeep: DiskUpkeep;
+  private readonly purge: Purge;
 
   constructor(private readonly rooms = makeRooms()) {
     this.layoutPictures = new LayoutPictures(rooms);
     this.unplayableFiles = new UnplayableFiles(rooms);
     this.playlist = new PlaylistDownloads(rooms);
     this.upkeep = new DiskUpkeep(rooms);
-    this.removal = new MediaRemoval(rooms, this.playlist);
+    this.purge = new Purge(rooms, this.playlist);
     void this.upkeep.initializeCache();
   }
 
   // The playlist
 
-  /** See `PlaylistRoom`. */
-  ensureAllDownloaded(
-    medias: readonly Media[],
-    onProgress?: (medias: Media[]) => void,
-    currentIndex?: number,
-  ): Promise<Media[]> {
-    return this.playlist.ensureAllDownloaded(medias, onProgress, currentIndex);
+  /** See `PlaylistDownloads`. */
+  ensureAllDownloaded(medias: readonly Media[], onProgress?: (medias: Media[]) => void): Promise<Media[]> {
+    return this.playlist.ensureAllDownloaded(medias, onProgress);
   }
 
   /** The playlist as it was last stored with its files. */
   async getCachedMediaList(): Promise<Media[]> {
-    return (await this.rooms.storedList.read()) ?? [];
+    return [...((await this.rooms.storedList.read()) ?? [])];
   }
 
   saveCachedMediaList(medias: readonly Media[]): Promise<void> {
@@ -66,21 +64,12 @@ export class MediaCacheService {
   }
 
   /** For when our server answers again: a bad line or a portal may be all that was wrong. */
-  retryFailedDownloads(): void {
+  clearPermanentFailures(): void {
     this.rooms.retryTracker.clearAll();
   }
 
   isDownloadInProgress(mediaId: string): boolean {
     return this.rooms.running.isRunning(mediaId);
-  }
-
-  isMediaReady({ id, isDownloaded, localPath }: Pick<Media, 'id' | 'isDownloaded' | 'localPath'>): boolean {
-    return isDownloaded === true && Boolean(localPath) && !this.isDownloadInProgress(id);
-  }
-
-  /** Also looks at the disk. */
-  async isMediaReadyAsync(media: Pick<Media, 'id' | 'isDownloaded' | 'localPath'>): Promise<boolean> {
-    return this.isMediaReady(media) && this.rooms.directory.holds(media.localPath ?? '');
   }
 
   getLocalPathForUrl(url: string): Promise<string | null> {
@@ -99,20 +88,18 @@ export class MediaCacheService {
 
   /** The file isn't deleted while it is on the screen. */
   markFileInUse(path: string): void {
-    if (!path) return;
     this.rooms.filesInUse.add(path);
     log.debug('Arquivo marcado como em uso', { file: basename(path) });
   }
 
   unmarkFileInUse(path: string): void {
-    if (!path) return;
     this.rooms.filesInUse.delete(path);
     log.debug('Arquivo desmarcado de uso', { file: basename(path) });
   }
 
-  /** See `MediaRemovalRoom`. */
+  /** See `swapFile`. */
   invalidateMediaCache(mediaId: string, newUrl?: string): Promise<boolean> {
-    return this.removal.invalidateMediaCache(mediaId, newUrl);
+    return swapFile(this.rooms, mediaId, newUrl);
   }
 
   // Layouts
@@ -150,9 +137,14 @@ export class MediaCacheService {
 
   async getDownloadedMediaStatusList(): Promise<DownloadedMediaStatus[]> {
     const stored = await this.getCachedMediaList();
-    const statuses = await Promise.all(stored.map((media) => this.statusOf(media)));
+    const candidates = stored.filter(isOnDisk);
+    const statuses = await Promise.all(candidates.map((media) => this.statusOf(media)));
     const found = statuses.filter((status) => status !== null);
-    log.info('getDownloadedMediaStatusList: lista preparada', { stored: stored.length, found: found.length });
+    log.info('getDownloadedMediaStatusList: lista preparada', {
+      stored: stored.length,
+      found: found.length,
+      skipped: candidates.length - found.length,
+    });
     return found;
   }
 
@@ -167,31 +159,31 @@ export class MediaCacheService {
 
   /** Leaves nothing behind for the next owner of the screen. */
   clearAll(): Promise<void> {
-    return this.removal.clearAll();
+    return this.purge.clearAll();
   }
 
   /** Before a reload of the player's logic. */
   shutdown(): void {
-    this.removal.shutdown();
+    this.purge.shutdown();
   }
 
   // Each of these takes the one listener to an event of a download.
 
   setDownloadStartedCallback(callback: (event: DownloadStartedEvent) => void): void {
-    this.rooms.events.started = callback;
+    this.rooms.events.onDownloadStartedCallback = callback;
   }
 
   setDownloadCompletedCallback(callback: (event: DownloadCompletedEvent) => void): void {
-    this.rooms.events.completed = callback;
+    this.rooms.events.onDownloadCompletedCallback = callback;
   }
 
   setDownloadFailedCallback(callback: (event: DownloadFailedEvent) => void): void {
-    this.rooms.events.failed = callback;
+    this.rooms.events.onDownloadFailedCallback = callback;
   }
 
+  /** Null when its file isn't there. */
   private async statusOf(media: Media): Promise<DownloadedMediaStatus | null> {
-    const { id, isDownloaded, localPath, fileSize, downloadedAt } = media;
-    if (!isDownloaded || !localPath) return null;
+    const { id, localPath = '', fileSize, downloadedAt } = media;
     const size = await this.rooms.directory.sizeOf(localPath).catch(() => 0);
     if (size === 0) return null;
     return {

@@ -9,8 +9,3 @@ export function logCustomEvent(
 ): void {
   getLogger('event')[level](eventType, { eventType, ...fields });
 }
-
-export const observabilityLogger = {
-  /** Events are written as they happen: nothing waits for the end. */
-  prepareForOTAReload(): void {},
-};

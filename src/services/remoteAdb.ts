@@ -2,9 +2,11 @@
 import * as v from 'valibot';
 
 import { errorText } from '../lib/errorText';
+import { guardedSync } from '../lib/guarded';
 import { asRecord, asText } from '../lib/records';
 import { schemaIssues } from '../lib/schemaIssues';
-import { device, type NativeServices, type RemoteAdbModule } from '../platform';
+import { uptimeMs } from '../lib/Stopwatch';
+import { device, type NativeServices } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { isMaintenanceModeActive } from './maintenanceMode';
 
@@ -74,7 +76,8 @@ export async function executeRemoteAdbRequest(
   data: unknown,
   gate: Gate = realGate,
 ): Promise<RemoteAdbResult> {
-  const startedAt = Date.now();
+  const startedAt = uptimeMs();
+  const durationMs = () => Math.round(uptimeMs() - startedAt);
   const parsed = v.safeParse(RemoteAdbRequestSchema, data);
   if (!parsed.success) {
     log.warn('Request inválido', { issues: schemaIssues(parsed.issues) });
@@ -84,9 +87,10 @@ export async function executeRemoteAdbRequest(
   const request = parsed.output;
   const { requestId, command, mode, timeoutMs = DEFAULT_ADB_TIMEOUT_MS } = request;
 
-  const shell = gate.isMaintenanceActive() ? findShell(gate.nativeServices) : null;
+  const isOpen = gate.isMaintenanceActive();
+  const shell = isOpen && findShell(gate.nativeServices);
   if (!shell) {
-    const reason = gate.isMaintenanceActive() ? 'native_module_unavailable' : 'maintenance_inactive';
+    const reason = isOpen ? 'native_module_unavailable' : 'maintenance_inactive';
     log.info('Request recusado pelo gate ADB', { requestId, reason });
     return refusal(request, reason);
   }
@@ -97,32 +101,20 @@ export async function executeRemoteAdbRequest(
   try {
     const { success, output = '', exitCode = -1, error } = await shell.execShell(command, timeoutMs);
     log.info('Comando executado', { requestId, mode, exitCode, outputBytes: output.length });
-    const result = { requestId, success, output, exitCode, mode, durationMs: Date.now() - startedAt };
+    const result = { requestId, success, output, exitCode, mode, durationMs: durationMs() };
     return success ? result : { ...result, error: error ?? 'shell_error' };
   } catch (error) {
     log.warn('execShell lançou', { requestId, error: errorText(error) });
     return refusal(request, `exec_failed:${errorText(error)}`);
   }
 
-  function refusal(of: Pick<RemoteAdbResult, 'requestId' | 'mode'>, error: string): RemoteAdbResult {
-    const durationMs = Date.now() - startedAt;
-    return {
-      requestId: of.requestId,
-      success: false,
-      output: '',
-      exitCode: -1,
-      error,
-      mode: of.mode,
-      durationMs,
-    };
+  function refusal(
+    { requestId, mode }: Pick<RemoteAdbResult, 'requestId' | 'mode'>,
+    error: string,
+  ): RemoteAdbResult {
+    return { requestId, success: false, output: '', exitCode: -1, error, mode, durationMs: durationMs() };
   }
 }
 
-function findShell(nativeServices: NativeServices): RemoteAdbModule | null {
-  try {
-    return nativeServices.find('RemoteAdbModule');
-  } catch {
-    // A package whose table of services can't be read has no shell to offer.
-    return null;
-  }
-}
+const findShell = (nativeServices: NativeServices) =>
+  guardedSync(log.warn, 'RemoteAdbModule falhou', () => nativeServices.find('RemoteAdbModule'));

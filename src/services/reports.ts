@@ -17,6 +17,7 @@ interface Reporter {
   name: string;
   /** Runs at every connection. */
   start: Step;
+  startFailure: string;
   /** Ends its timers; what is queued stays stored. */
   stop?: Step;
   /** Forgets what is queued, in memory as in storage. */
@@ -28,16 +29,22 @@ const log = getLogger('reports');
 const uploader = (name: string, batcher: Pick<BatchUploader<never>, 'initialize' | 'destroy' | 'clear'>) => ({
   name,
   start: () => batcher.initialize(),
+  startFailure: `Erro ao inicializar ${name} (não-crítico)`,
   stop: () => batcher.destroy(),
   clear: () => batcher.clear(),
 });
 
 /** In the order of their start. */
 const REPORTERS: readonly Reporter[] = [
-  { name: 'atualização nativa', start: () => void resumePendingNativeUpdate() },
+  {
+    name: 'atualização nativa',
+    start: () => void resumePendingNativeUpdate(),
+    startFailure: 'Erro ao retomar atualização nativa (não-crítico)',
+  },
   {
     name: 'queue de eventos de download',
     start: () => downloadEventQueueService.initialize(),
+    startFailure: 'Erro ao inicializar queue de eventos de download (pré-auth)',
     clear: () => downloadEventQueueService.clearQueue(),
   },
   {
@@ -46,6 +53,7 @@ const REPORTERS: readonly Reporter[] = [
       await batchQueueService.initialize();
       batchQueueService.setStreamingMode('idle');
     },
+    startFailure: 'Erro ao inicializar batchQueueService (não-crítico)',
     stop: () => batchQueueService.destroy(),
     clear: () => batchQueueService.clear(),
   },
@@ -55,12 +63,14 @@ const REPORTERS: readonly Reporter[] = [
   {
     name: 'deviceTelemetryService',
     start: () => deviceTelemetryService.start(),
+    startFailure: 'Erro ao iniciar deviceTelemetryService (não-crítico)',
     stop: () => deviceTelemetryService.stop(),
     clear: () => deviceTelemetryService.clear(),
   },
   {
     name: 'continuousLogBatcher',
     start: () => continuousLogBatcher.start(),
+    startFailure: 'Erro ao iniciar continuousLogBatcher (não-crítico)',
     stop: () => continuousLogBatcher.destroy(),
     clear: () => continuousLogBatcher.clear(),
   },
@@ -68,9 +78,7 @@ const REPORTERS: readonly Reporter[] = [
 
 /** To be called at every connection. Never rejects. */
 export async function startReports(): Promise<void> {
-  for (const { name, start } of REPORTERS) {
-    await guarded(log.warn, `Erro ao inicializar ${name} (não-crítico)`, start);
-  }
+  for (const { start, startFailure } of REPORTERS) await guarded(log.warn, startFailure, start);
 }
 
 /** To be called before the logic restarts. A start or a new report sets them going again. Never rejects. */

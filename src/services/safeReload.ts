@@ -9,13 +9,7 @@ import { getLogger } from './logging/getLogger';
 import { logCustomEvent } from './observabilityLogger';
 import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './reload/ReloadHistory';
 
-export {
-  evaluateReloadHistory,
-  RELOAD_HISTORY_KEY,
-  RELOAD_TELEMETRY_KEY,
-  STABILITY_GRACE_MS,
-} from './reload/ReloadHistory';
-export type { ReloadEvent, ReloadVerdict } from './reload/ReloadHistory';
+export { evaluateReloadHistory, RELOAD_HISTORY_KEY, type ReloadEvent } from './reload/ReloadHistory';
 
 const log = getLogger('safe-reload');
 
@@ -120,7 +114,6 @@ export const safeReload = new SafeReload(history).run;
 
 export const {
   read: readReloadHistory,
-  clear: clearReloadHistory,
   readEvent: readLastReloadEvent,
   clearEvent: clearLastReloadEvent,
   clearOnStability: scheduleReloadHistoryClearOnStability,

@@ -3,10 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createMemoryDevice } from '../platform/memory';
 import { UpdateCoordinator } from './reload/updateCoordinator';
 import { ScheduledReloadService } from './scheduledReloadService';
-import { ScheduledReloadServiceLifecycle } from './scheduledReloadServiceLifecycle';
+import { lifecycleOf } from './scheduledReloadServiceLifecycle';
 import { RestartFailed } from './updates/PreparedRestart';
 import { isInReloadWindow } from './updates/reloadWindow';
-import { getUpdateStatus } from './updates/updateStatus';
 
 const MINUTE = 60_000;
 const device = createMemoryDevice();
@@ -31,18 +30,10 @@ async function start(now: Date) {
   vi.clearAllTimers();
   vi.setSystemTime(now);
   const lock = new UpdateCoordinator();
-  const owner = { isShuttingDown: false };
-  const service = new ScheduledReloadService({
-    storage: device.storage,
-    owner,
-    restart,
-    updateStatus: getUpdateStatus,
-    lock,
-    now: Date.now,
-  });
-  new ScheduledReloadServiceLifecycle(service).registerConsumer();
+  const service = new ScheduledReloadService(device.storage, restart, lock, Date.now);
+  lifecycleOf(service).registerConsumer();
   await vi.advanceTimersByTimeAsync(0);
-  return { service, lock, owner };
+  return { service, lock };
 }
 
 const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE);
@@ -104,7 +95,7 @@ test('a screen that could not come to rest tries again, one that did not restart
 
 test('a night that cannot be remembered has no restart, or it would have one after the other', async () => {
   const { service } = await start(at(5, 3, 0));
-  device.storage.fail('set');
+  device.storage.fail('setMany');
   await service.trigger();
   expect(restart).not.toHaveBeenCalled();
 });

@@ -1,99 +1,87 @@
 /** Restarts the logic once a night, which gives its memory back, and does it between two items. */
-import { create } from 'zustand';
-
 import { errorText } from '../lib/errorText';
 import { guarded } from '../lib/guarded';
+import { Stopwatch } from '../lib/Stopwatch';
 import { device, type KeyValueStore } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { acquireUpdateLock, releaseUpdateLock } from './reload/updateCoordinator';
-import { screen, type Screen } from './screen';
+import { screen } from './screen';
 import { getCurrentTime } from './serverClock';
 import { RestartFailed, restartPrepared } from './updates/PreparedRestart';
-import { isInReloadWindow, localDateKey, shouldPendReload, type ReloadWindow } from './updates/reloadWindow';
+import {
+  fractionalHour,
+  isInReloadWindow,
+  localDateKey,
+  shouldPendReload,
+  type ReloadWindow,
+} from './updates/reloadWindow';
 import { getUpdateStatus, OTA_HARD_DISABLED } from './updates/updateStatus';
 
 const log = getLogger('scheduled-reload');
 
 export const SCHEDULED_RELOAD_DONE_KEY = '@quenvaris:scheduled_reload_done_window';
+/** For whoever looks at the storage. */
+const REASON_KEY = '@quenvaris:scheduled_reload_reason';
+const REASON = 'scheduled_memory_reset';
 
-export interface ScheduledReloadState extends ReloadWindow {
-  /** It waits for the end of an item. */
-  isPendingReload: boolean;
-  /** The last night whose restart was tried. */
-  lastCompletedWindowKey: string | null;
-}
-
-interface Dependencies {
-  storage?: KeyValueStore;
-  owner?: Pick<Screen, 'isShuttingDown'>;
-  restart?: typeof restartPrepared;
-  updateStatus?: typeof getUpdateStatus;
-  lock?: { acquire: typeof acquireUpdateLock; release: typeof releaseUpdateLock };
-  /** The server's time as far as it is known: televisions wake with any date. */
-  now?: () => number;
-}
+const WINDOW: ReloadWindow = { reloadWindowStart: 3, reloadWindowEnd: 3.5 };
+/** A little less than the window, whose end would else take the last chance of a playlist without ends of items. */
+const FALLBACK_MS = 29.5 * 60_000;
 
 export class ScheduledReloadService {
-  readonly store = create<ScheduledReloadState>()(() => ({
-    isPendingReload: false,
-    lastCompletedWindowKey: null,
-    reloadWindowStart: 3,
-    reloadWindowEnd: 3.5,
-  }));
-  private readonly storage;
-  private readonly owner;
-  private readonly restart;
-  private readonly updateStatus;
-  private readonly lock;
-  private readonly now;
+  /** Runs while a restart waits for the end of an item. */
+  private readonly pending = new Stopwatch();
+  /** The last night whose restart was tried. */
+  private lastCompletedWindowKey: string | null = null;
   private isTriggering = false;
 
-  constructor({
-    storage = device.storage,
-    owner = screen,
-    restart = restartPrepared,
-    updateStatus = getUpdateStatus,
-    lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
-    now = getCurrentTime,
-  }: Dependencies = {}) {
-    this.storage = storage;
-    this.owner = owner;
-    this.restart = restart;
-    this.updateStatus = updateStatus;
-    this.lock = lock;
-    this.now = now;
-  }
+  constructor(
+    private readonly storage: KeyValueStore = device.storage,
+    private readonly restart: typeof restartPrepared = restartPrepared,
+    private readonly lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
+    /** The server's time as far as it is known: televisions wake with any date. */
+    private readonly now = getCurrentTime,
+  ) {}
 
   async loadCompletedWindowKey(): Promise<void> {
     const key = await guarded(log.warn, '[SCHEDULED-RELOAD] Falha ao carregar janela concluída', () =>
       this.storage.get(SCHEDULED_RELOAD_DONE_KEY),
     );
-    if (key) this.store.setState({ lastCompletedWindowKey: key });
+    if (key) this.lastCompletedWindowKey = key;
   }
 
-  /** Follows the clock into the window and out of it. */
+  /** Follows the clock into the window and out of it, and doesn't wait for the end of an item for ever. */
   checkTime(): void {
     const date = new Date(this.now());
-    const { isPendingReload, lastCompletedWindowKey, ...window } = this.store.getState();
-    const inWindow = !OTA_HARD_DISABLED && isInReloadWindow(date, window);
-    const facts = { inWindow, isPendingReload, windowKey: localDateKey(date), lastCompletedWindowKey };
-    if (shouldPendReload(facts)) {
-      log.info('[SCHEDULED-RELOAD] Marked as pending', facts);
-      this.store.setState({ isPendingReload: true });
-    } else if (!inWindow && isPendingReload) {
+    const inWindow = !OTA_HARD_DISABLED && isInReloadWindow(date, WINDOW);
+    const isPendingReload = this.pending.isRunning;
+    const windowKey = localDateKey(date);
+    const { lastCompletedWindowKey } = this;
+    log.debug('[SCHEDULED-RELOAD] Time check', {
+      currentHour: Math.round(100 * fractionalHour(date)) / 100,
+      inWindow,
+      isPending: isPendingReload,
+      windowKey,
+      lastCompletedWindowKey,
+    });
+    if (isPendingReload && !this.pending.isWithin(FALLBACK_MS)) {
+      log.warn('[SCHEDULED-RELOAD] Fallback timeout — forcing reload (no media transition in 30min)');
+      void this.trigger();
+    } else if (shouldPendReload({ inWindow, isPendingReload, windowKey, lastCompletedWindowKey })) {
+      log.info('[SCHEDULED-RELOAD] Marked as pending');
+      this.pending.start();
+    } else if (isPendingReload && !inWindow) {
       log.info('[SCHEDULED-RELOAD] Window passed without reload - pending reset');
-      this.store.setState({ isPendingReload: false });
+      this.pending.reset();
+    } else if (isPendingReload && !this.shouldTrigger()) {
+      log.info('[SCHEDULED-RELOAD] Pending reload waiting for safe trigger conditions');
     }
   }
 
   readonly shouldTrigger = (): boolean => {
-    const { isApplying, isDownloading } = this.updateStatus();
+    const { isApplying, isDownloading } = getUpdateStatus();
     return (
-      this.store.getState().isPendingReload &&
-      !this.isTriggering &&
-      !this.owner.isShuttingDown &&
-      !isApplying &&
-      !isDownloading
+      this.pending.isRunning && !this.isTriggering && !screen.isShuttingDown && !isApplying && !isDownloading
     );
   };
 
@@ -109,19 +97,26 @@ export class ScheduledReloadService {
     const windowKey = localDateKey(new Date(this.now()));
     try {
       // Before the restart: a night that the next start doesn't know of would have another one, and another.
-      await this.storage.set(SCHEDULED_RELOAD_DONE_KEY, windowKey);
+      await this.storage.setMany(
+        new Map([
+          [SCHEDULED_RELOAD_DONE_KEY, windowKey],
+          [REASON_KEY, REASON],
+        ]),
+      );
       await this.restart({
-        reason: 'scheduled_memory_reset',
+        reason: REASON,
         source: 'scheduledReloadService',
         insists: false,
+        onTimeout: (limit) =>
+          log.warn('[SCHEDULED-RELOAD] prepareForReload timeout - proceeding with reload', limit),
       });
     } catch (error) {
       log.error('[SCHEDULED-RELOAD] Failed to trigger reload', { error: errorText(error) });
       // One attempt at the restart itself is enough for a night: each costs the shop a dark screen.
-      if (error instanceof RestartFailed) this.store.setState({ lastCompletedWindowKey: windowKey });
+      if (error instanceof RestartFailed) this.lastCompletedWindowKey = windowKey;
     } finally {
       this.lock.release('scheduled_reload');
-      this.store.setState({ isPendingReload: false });
+      this.pending.reset();
       this.isTriggering = false;
     }
   };
@@ -129,10 +124,4 @@ export class ScheduledReloadService {
 
 export const scheduledReloadService = new ScheduledReloadService();
 
-export const {
-  store: useScheduledReloadStore,
-  shouldTrigger: shouldTriggerReload,
-  trigger: triggerScheduledReload,
-} = scheduledReloadService;
-
-export const getScheduledReloadState = useScheduledReloadStore.getState;
+export const { shouldTrigger: shouldTriggerReload, trigger: triggerScheduledReload } = scheduledReloadService;

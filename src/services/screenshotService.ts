@@ -1,5 +1,6 @@
 /** Pictures of what the screen shows, for the dashboard. */
 import { errorText } from '../lib/errorText';
+import { guardedSync } from '../lib/guarded';
 import { asRecord, asText } from '../lib/records';
 import { device, type HttpRequest, type HttpTransport, type PixelCopyScreenshot } from '../platform';
 import { getLogger } from './logging/getLogger';
@@ -48,12 +49,8 @@ function failed(errorCode: string, errorMessage: string): ScreenshotResult {
 }
 
 function findCamera(): PixelCopyScreenshot | null {
-  try {
-    return device.nativeServices.find('PixelCopyScreenshot');
-  } catch {
-    // A package whose table of services can't be read has no camera to offer.
-    return null;
-  }
+  const find = () => device.nativeServices.find('PixelCopyScreenshot');
+  return guardedSync(log.warn, 'PixelCopyScreenshot falhou', find) ?? null;
 }
 
 export const screenshotService = new ScreenshotService();

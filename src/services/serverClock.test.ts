@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../platform/memory';
 import { HttpService } from './http/httpService';
-import { ServerClock, SettingsApi } from './serverClock';
+import { ServerClock } from './serverClock';
+import { SettingsApi } from './serverClock/settingsApi';
 
 const NOON = Date.UTC(2026, 0, 5, 12);
 const HOUR = 3_600_000;
@@ -15,11 +16,8 @@ function start(device = createMemoryDevice()) {
     body: { serverTimeUtc: new Date(NOON).toISOString(), timestamp: NOON, timezone: 'UTC' },
   }));
   device.server.answer(/server\/time/, answer);
-  return {
-    device,
-    answer,
-    clock: new ServerClock(new SettingsApi(new HttpService(device.http)), device.storage),
-  };
+  const api = new SettingsApi(new HttpService(device.http));
+  return { device, answer, api, clock: new ServerClock(api, device.storage) };
 }
 
 test('a television that wakes in 1970 has the time of the server, now and at its next start', async () => {
@@ -27,7 +25,7 @@ test('a television that wakes in 1970 has the time of the server, now and at its
   const jumped = vi.fn();
   clock.onJump(jumped);
   expect(clock.now()).toBe(0);
-  await clock.fetch();
+  await clock.fetchServerTime();
   expect(clock.now()).toBe(NOON);
   expect(jumped).toHaveBeenCalledOnce();
   await vi.advanceTimersByTimeAsync(HOUR);
@@ -44,7 +42,7 @@ test('a television that wakes in 1970 has the time of the server, now and at its
 test('a date that is set back shifts no schedule, and one that jumped has the server asked again', async () => {
   const { clock, answer } = start();
   vi.setSystemTime(NOON);
-  await clock.fetch();
+  await clock.fetchServerTime();
   vi.setSystemTime(0);
   expect(clock.now()).toBe(NOON);
   clock.ensureSync();
@@ -63,7 +61,7 @@ test.each([
 ])('a date that is %s gives the right time before the server is asked again', async (_, date, later, now) => {
   vi.setSystemTime(date);
   const { clock } = start();
-  await clock.fetch();
+  await clock.fetchServerTime();
   vi.setSystemTime(later);
   expect(clock.now()).toBe(now);
 });
@@ -72,10 +70,11 @@ test.each([
   [{ timestamp: 1_000_000_000_000 }, 'timestamp: timestamp must be a valid Unix timestamp'],
   [{ timezone: '' }, 'timezone: timezone must be a non-empty string'],
 ])('an answer with %j is refused, and the time stays', async (wrong, message) => {
-  const { clock, answer } = start();
+  const { clock, answer, api } = start();
   answer.mockReturnValue({
     body: { serverTimeUtc: new Date(NOON).toISOString(), timestamp: NOON, timezone: 'UTC', ...wrong },
   });
-  await expect(clock.fetch()).rejects.toThrow(`Invalid server time response: ${message}`);
+  await expect(api.getServerTime()).rejects.toThrow(`Invalid server time response: ${message}`);
+  await clock.fetchServerTime();
   expect(clock.now()).toBe(0);
 });

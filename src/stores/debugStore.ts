@@ -31,9 +31,9 @@ export const useDebugStore = create<DebugStore>()(
           return;
         }
         sinceToggle.start();
-        const showConnectionStatus = !get().showConnectionStatus;
-        log.info('Connection status bar toggled', { newValue: showConnectionStatus });
-        set({ showConnectionStatus });
+        const previousValue = get().showConnectionStatus;
+        log.info('Connection status bar toggled', { previousValue, newValue: !previousValue });
+        set({ showConnectionStatus: !previousValue });
       },
 
       setShowConnectionStatus(show) {

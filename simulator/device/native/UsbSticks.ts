@@ -71,10 +71,10 @@ export class UsbSticks {
   }
 
   private paths(): string[] {
-    const socket = this.device.own('usb');
+    const folder = this.device.own('usb');
     // A developer may remove all of it.
-    if (!existsSync(socket)) return [];
-    return readdirSync(socket, { withFileTypes: true })
+    if (!existsSync(folder)) return [];
+    return readdirSync(folder, { withFileTypes: true })
       .filter((entry) => entry.isDirectory())
       .map((entry) => `/usb/${entry.name}`);
   }

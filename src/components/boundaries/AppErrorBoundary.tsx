@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
-import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
+import { appVersion } from './appVersion';
 import { ErrorBoundary } from './ErrorBoundary';
 
 const log = getLogger('lifecycle');
@@ -16,7 +16,8 @@ export function AppErrorBoundary({ children }: { children: ReactNode }) {
           error: error.message,
           stack: error.stack,
           componentStack,
-          appVersion: device.build.logicVersion,
+          appVersion: appVersion(),
+          timestamp: new Date().toISOString(),
         })
       }
     >

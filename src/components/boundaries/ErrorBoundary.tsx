@@ -4,6 +4,7 @@ import { errorText } from '../../lib/errorText';
 import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
 import { safeReload } from '../../services/safeReload';
+import { appVersion } from './appVersion';
 import { RecoveryBoundary } from './RecoveryBoundary';
 
 const log = getLogger('error-boundary');
@@ -31,6 +32,7 @@ export function ErrorBoundary({
       rules={{
         log,
         caught: 'ErrorBoundary caught an error',
+        describe: describeError,
         status: 'Recuperando sistema...',
         maxRetries: enableAutoRecovery ? maxRetries : 0,
         baseDelayMs: 2000,
@@ -38,6 +40,7 @@ export function ErrorBoundary({
         pauseMs: 15_000,
         pauseStatus: 'Aguardando para tentar novamente...',
       }}
+      footer={`Quenvaris v${appVersion()}`}
       onExhausted={() => {
         void applyNewerVersion();
         onForceReconnect?.();
@@ -45,6 +48,14 @@ export function ErrorBoundary({
     />
   );
 }
+
+export const describeError = (error: Error, componentStack: string): object => ({
+  errorName: error.name,
+  errorMessage: error.message,
+  errorStack: error.stack?.slice(0, 500),
+  componentStack: componentStack.slice(0, 500),
+  timestamp: new Date().toISOString(),
+});
 
 async function applyNewerVersion(): Promise<void> {
   const { updater } = device;

@@ -15,6 +15,7 @@ const rules: RecoveryRules = {
   maxDelayMs: 5000,
   pauseMs: 3000,
   pauseStatus: 'Pulando para próxima mídia...',
+  pausePurpose: 'skip to next media',
   // Some items in a row may be broken while the others are fine.
   cyclesBeforeReload: 10,
 };
@@ -23,21 +24,22 @@ interface MediaErrorBoundaryProps {
   children: ReactNode;
   mediaId?: string | undefined;
   mediaTitle?: string | undefined;
+  onError?: (error: Error) => void;
   onSkipMedia: () => void;
 }
 
 /** The boundary of the playlist: it goes on with the next item when one can't be drawn. */
-export function MediaErrorBoundary({ mediaId, mediaTitle, onSkipMedia, children }: MediaErrorBoundaryProps) {
+export function MediaErrorBoundary({ mediaId, mediaTitle, onSkipMedia, ...props }: MediaErrorBoundaryProps) {
   return (
     <RecoveryBoundary
+      {...props}
       rules={rules}
-      {...(mediaTitle && { detail: mediaTitle })}
-      onExhausted={() => {
-        log.warn('Skipping problematic media', { mediaId, mediaTitle });
+      detail={mediaTitle}
+      context={{ mediaId, mediaTitle }}
+      onCycleReset={() => {
+        log.info('Skipping problematic media', { mediaId, mediaTitle });
         onSkipMedia();
       }}
-    >
-      {children}
-    </RecoveryBoundary>
+    />
   );
 }

@@ -17,7 +17,7 @@ const rules: RecoveryRules = {
 interface PairingErrorBoundaryProps {
   children: ReactNode;
   onError?: (error: Error) => void;
-  onReconnect?: () => void;
+  onReconnect: () => void;
 }
 
 /** A pairing screen that fails may have been drawn from a broken connection: each retry comes with a new one. */

@@ -2,11 +2,16 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
-import { device } from '../../platform';
 import { FittedText } from '../FittedText';
 
+interface RecoveryStatusProps {
+  status: string;
+  detail: string | undefined;
+  footer: string | undefined;
+}
+
 /** What stands in place of a view that can't be drawn, until it can. */
-export function RecoveryStatus({ status, detail }: { status: string; detail?: string | undefined }) {
+export function RecoveryStatus({ status, detail, footer }: RecoveryStatusProps) {
   const styles = useFittedStyles(createStyles);
   return (
     <View style={styles.screen}>
@@ -14,7 +19,7 @@ export function RecoveryStatus({ status, detail }: { status: string; detail?: st
       <FittedText style={styles.status}>{status}</FittedText>
       <FittedText style={styles.note}>O sistema está se recuperando automaticamente</FittedText>
       {detail ? <FittedText style={[styles.note, styles.detail]}>{detail}</FittedText> : null}
-      <FittedText style={styles.version}>{`Quenvaris v${device.build.logicVersion || '1.0.0'}`}</FittedText>
+      {footer ? <FittedText style={styles.footer}>{footer}</FittedText> : null}
     </View>
   );
 }
@@ -31,6 +36,6 @@ function createStyles(fit: Fit) {
     status: { color: COLORS.TEXT, fontSize: fit(48), lineHeight: fit(62), textAlign: 'center' },
     note: { color: COLORS.SECONDARY_TEXT, fontSize: fit(34), lineHeight: fit(44), textAlign: 'center' },
     detail: { fontStyle: 'italic' },
-    version: { color: COLORS.SECONDARY_TEXT, fontSize: fit(24), lineHeight: fit(32), opacity: 0.5 },
+    footer: { color: COLORS.SECONDARY_TEXT, fontSize: fit(24), lineHeight: fit(32), opacity: 0.5 },
   });
 }

@@ -80,7 +80,9 @@ test('an item that breaks the screen twice is skipped', async () => {
     </MediaErrorBoundary>,
   );
   expect(screen.getByText('Café')).toBeTruthy();
-  expect(skip).not.toHaveBeenCalled();
   await pass(1500);
+  expect(screen.getByText('Pulando para próxima mídia...')).toBeTruthy();
+  expect(skip).not.toHaveBeenCalled();
+  await pass(3000);
   expect(skip).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,4 @@
-import { ActivityIndicator, type ActivityIndicatorProps, StyleSheet } from 'react-native';
+import { ActivityIndicator, StyleSheet } from 'react-native';
 
 import { COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
@@ -9,19 +9,12 @@ import { PairingCard } from './PairingCard';
 const TIMEOUT_WARNING_THRESHOLD_S = 5;
 
 interface LoadingCodeIndicatorProps {
-  message?: string;
+  message: string;
   /** Seconds until the request is given up. */
   timeRemaining?: number | undefined;
-  size?: ActivityIndicatorProps['size'];
-  color?: string;
 }
 
-export function LoadingCodeIndicator({
-  message = 'Gerando código de pareamento...',
-  timeRemaining,
-  size,
-  color = COLORS.PRIMARY,
-}: LoadingCodeIndicatorProps) {
+export function LoadingCodeIndicator({ message, timeRemaining }: LoadingCodeIndicatorProps) {
   const { styles, spinnerSize } = useFittedStyles(createStyles);
   return (
     <PairingCard
@@ -31,7 +24,7 @@ export function LoadingCodeIndicator({
       color={COLORS.PRIMARY}
       style={styles.card}
     >
-      <ActivityIndicator aria-label="Carregando" size={size ?? spinnerSize} color={color} />
+      <ActivityIndicator aria-label="Carregando" size={spinnerSize} color={COLORS.PRIMARY} />
       <FittedText style={styles.message}>{message}</FittedText>
       {timeRemaining !== undefined && (
         <FittedText style={[styles.timeout, timeRemaining < TIMEOUT_WARNING_THRESHOLD_S && styles.warning]}>

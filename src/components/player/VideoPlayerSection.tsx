@@ -31,7 +31,7 @@ export function VideoPlayerSection({ showing, inputs, surroundings }: VideoPlaye
       }),
   );
   // Not in the layout phase: its parent begins the new showing there, after its children.
-  useEffect(() => playback.update(inputs), [playback, inputs]);
+  useEffect(() => playback.update(inputs));
   useEffect(() => () => playback.dispose(), [playback]);
   return <VideoView player={playback.player} style={[StyleSheet.absoluteFill, styles.video]} />;
 }

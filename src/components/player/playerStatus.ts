@@ -8,7 +8,7 @@ export interface PlayerStatus {
   accessibilityLabel: string;
 }
 
-const STATUSES = {
+const TEXTS: Record<PlayerStatus['kind'], Pick<PlayerStatus, 'icon' | 'title' | 'subtitle' | 'hint'>> = {
   offline: {
     icon: '📡',
     title: 'Reconectando…',
@@ -36,8 +36,7 @@ export function derivePlayerStatus({
 }): PlayerStatus {
   const kind = isOffline ? 'offline' : isLoadingMedias && !hasTimedOut ? 'loading' : 'waiting';
   const isQuiet = kind === 'waiting' && !hasTimedOut;
-  const { hint, ...texts }: { icon: string; title: string; subtitle?: string; hint?: string } =
-    STATUSES[kind];
+  const { hint, ...texts } = TEXTS[kind];
   const shownHint = isQuiet ? undefined : hint;
   return {
     kind,
@@ -46,19 +45,4 @@ export function derivePlayerStatus({
     showSpinner: !isQuiet,
     accessibilityLabel: [texts.title, texts.subtitle, shownHint].filter(Boolean).join('. '),
   };
-}
-
-/** Whether the screen says why it shows nothing, instead of staying black. */
-export function shouldShowEmptyPlaylistState({
-  activeMediaCount,
-  isAllOutOfSchedule = false,
-  isShuttingDown = false,
-  isUSBPlaylistActive = false,
-}: {
-  activeMediaCount: number;
-  isAllOutOfSchedule?: boolean;
-  isShuttingDown?: boolean;
-  isUSBPlaylistActive?: boolean;
-}): boolean {
-  return activeMediaCount === 0 && !isAllOutOfSchedule && !isShuttingDown && !isUSBPlaylistActive;
 }

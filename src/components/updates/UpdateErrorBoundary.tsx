@@ -3,13 +3,25 @@ import { StyleSheet, View } from 'react-native';
 
 import { COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
+import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
+import { describeError } from '../boundaries/ErrorBoundary';
 import { RecoveryBoundary, type RecoveryRules } from '../boundaries/RecoveryBoundary';
 import { FittedText } from '../FittedText';
 
+const log = getLogger('update-error-boundary');
+
 const rules: RecoveryRules = {
-  log: getLogger('update-error-boundary'),
+  log,
   caught: 'Update system error caught',
+  describe: (error, componentStack) => ({
+    ...describeError(error, componentStack),
+    updatesEnabled: device.updater.isEnabled,
+  }),
+  retryTexts: {
+    scheduling: 'Attempting auto recovery for update system',
+    performing: 'Auto recovery completed',
+  },
   status: '🔧 Tentando recuperar...',
   // The player does well without these strips: nothing is restarted for them.
   maxRetries: Infinity,
@@ -21,28 +33,28 @@ const rules: RecoveryRules = {
 
 interface UpdateErrorBoundaryProps {
   children: ReactNode;
-  fallbackMessage?: string;
+  fallbackMessage: string;
   /** Somebody is there to read of the failure; otherwise nothing may lie over the content. */
   isWatched: boolean;
+  onError?: (error: Error) => void;
 }
 
-export function UpdateErrorBoundary({ children, isWatched, fallbackMessage }: UpdateErrorBoundaryProps) {
+export function UpdateErrorBoundary({ isWatched, fallbackMessage, ...props }: UpdateErrorBoundaryProps) {
   return (
-    <RecoveryBoundary rules={rules} fallback={isWatched ? <Failure message={fallbackMessage} /> : null}>
-      {children}
-    </RecoveryBoundary>
+    <RecoveryBoundary
+      {...props}
+      rules={rules}
+      fallback={isWatched ? <Failure message={fallbackMessage} /> : null}
+    />
   );
 }
 
-function Failure({
-  message = 'Houve um problema com o sistema de updates, mas o app continuará funcionando normalmente.',
-}: {
-  message: string | undefined;
-}) {
+function Failure({ message }: { message: string }) {
   const styles = useFittedStyles(createStyles);
   return (
     <View role="alert" style={styles.panel}>
-      <FittedText style={styles.title}>🔄 Problema com Updates</FittedText>
+      <FittedText style={styles.title}>🔄</FittedText>
+      <FittedText style={styles.title}>Problema com Updates</FittedText>
       <FittedText style={styles.message}>{message}</FittedText>
       <FittedText style={styles.message}>{rules.status}</FittedText>
     </View>

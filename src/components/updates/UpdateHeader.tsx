@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
@@ -12,14 +11,10 @@ import type { UpdateHeaderState } from './useUpdateHeader';
 
 /** Tells how the logic's updates stand, and lets whoever holds the remote control hurry or postpone them. */
 export function UpdateHeader({ header }: { header: UpdateHeaderState }) {
-  const { updateStatus: status, isOpen, hasUpdate, remainingTime, getSystemHealthStatus } = header;
-  const { isEnabled, isDownloading, isUpdatePending, updateError } = status;
+  const { updateStatus: status, showDebugMenu, hasUpdate, remainingTime } = header;
+  const { isDownloading, isUpdatePending } = status;
   const styles = useFittedStyles(createStyles);
   const { health, title, message } = describeUpdateState(status);
-  const [systemMessages, setSystemMessages] = useState<readonly string[]>([]);
-  useEffect(() => {
-    void getSystemHealthStatus().then((answer) => setSystemMessages(answer.systemMessages));
-  }, [getSystemHealthStatus, isEnabled, updateError]);
 
   return (
     <View role="region" aria-label={title} style={styles.strip}>
@@ -34,9 +29,9 @@ export function UpdateHeader({ header }: { header: UpdateHeaderState }) {
                 : message
           }
           status={status}
-          showDebugInfo={isOpen}
+          showDebugInfo={showDebugMenu}
         />
-        <UpdateErrorDisplay messages={systemMessages} />
+        <UpdateErrorDisplay messages={header.getSystemHealthStatus().systemMessages} />
         <UpdateProgressBar
           isDownloading={isDownloading}
           downloadProgress={status.downloadProgress}
@@ -44,12 +39,14 @@ export function UpdateHeader({ header }: { header: UpdateHeaderState }) {
         />
       </View>
       <UpdateActionButtons
-        proceedText={isUpdatePending ? 'Instalar Agora' : hasUpdate ? 'Baixar Atualização' : 'Reinstalar App'}
-        dismissText={hasUpdate ? 'Lembrar Depois' : 'Fechar'}
+        downloadButtonText={
+          isUpdatePending ? 'Instalar Agora' : hasUpdate ? 'Baixar Atualização' : 'Reinstalar App'
+        }
+        dismissButtonText={hasUpdate ? 'Lembrar Depois' : 'Fechar'}
         isDownloading={isDownloading}
-        initiallySelected={hasUpdate ? 'proceed' : 'dismiss'}
-        onProceed={() => void header.proceed()}
-        onDismiss={header.dismiss}
+        initiallySelected={hasUpdate ? 'download' : 'dismiss'}
+        onDownloadPress={() => void header.handleDownload()}
+        onDismissPress={header.handleDismiss}
       />
     </View>
   );

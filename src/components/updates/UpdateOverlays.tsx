@@ -1,9 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 
+import { getLogger } from '../../services/logging/getLogger';
 import { NativeUpdateBanner } from './NativeUpdateBanner';
 import { UpdateErrorBoundary } from './UpdateErrorBoundary';
 import { UpdateHeader } from './UpdateHeader';
 import { useUpdateHeader } from './useUpdateHeader';
+
+const log = getLogger('lifecycle');
 
 /** What a person sees of updates, from the top edge down, above whatever plays. */
 export function UpdateOverlays() {
@@ -11,12 +14,16 @@ export function UpdateOverlays() {
   return (
     <View style={styles.top}>
       <UpdateErrorBoundary
-        isWatched={header.isOpen}
-        fallbackMessage="Erro no sistema de updates. O app continuará funcionando normalmente."
+        isWatched={header.showDebugMenu}
+        fallbackMessage="Sistema de updates temporariamente indisponível"
+        onError={(error) => log.error('Update header error', { error: error.message })}
       >
         {header.isVisible ? <UpdateHeader header={header} /> : null}
       </UpdateErrorBoundary>
-      <UpdateErrorBoundary isWatched={header.isOpen} fallbackMessage="Erro no banner de atualização nativa.">
+      <UpdateErrorBoundary
+        isWatched={header.showDebugMenu}
+        fallbackMessage="Erro no banner de atualização nativa."
+      >
         <NativeUpdateBanner />
       </UpdateErrorBoundary>
     </View>

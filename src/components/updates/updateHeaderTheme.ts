@@ -28,5 +28,5 @@ export const createStripStyle = (fit: Fit) =>
     borderBottomWidth: fit(4),
     borderColor: TV_COLORS.BORDER_COLOR,
     backgroundColor: TV_COLORS.CONTAINER_BG,
-    boxShadow: `0px ${fit(8)}px ${fit(24)}px rgba(0, 0, 0, 0.3)`,
+    boxShadow: `0px ${fit(8)}px ${fit(12)}px rgba(0, 0, 0, 0.15)`,
   }) satisfies ViewStyle;

@@ -15,7 +15,7 @@ const updates = vi.hoisted(() => ({
   downloadUpdate: vi.fn(async () => {}),
   applyUpdate: vi.fn(async () => 'failed'),
   dismissUpdate: vi.fn(),
-  getSystemHealthStatus: async () => ({ isSystemHealthy: true, systemMessages: [] }),
+  getSystemHealthStatus: () => ({ isSystemHealthy: true, systemMessages: [] }),
 }));
 vi.mock('../../services/safeReload');
 vi.mock('../../hooks/useUpdateManager', () => ({
@@ -84,9 +84,12 @@ test('an update that was sent away stays away, the next one shows', async () => 
   await press('back');
   expect(headings()).toEqual([]);
   expect(updates.dismissUpdate).toHaveBeenCalledOnce();
-  // Whoever asks for it sees it all the same.
+  // Whoever asks for it sees it all the same, and refuses nothing by going back.
   await open();
   expect(headings()).toEqual(['🔄 Atualização disponível']);
+  await press('back');
+  expect(headings()).toEqual([]);
+  expect(updates.dismissUpdate).toHaveBeenCalledOnce();
 });
 
 test('the remote control reaches both buttons, and the first does what it says', async () => {
@@ -124,7 +127,7 @@ test('a header that fails is only told to whoever opened it, and comes back', as
   await learn(OFFER);
   expect(document.body.textContent).toBe('');
   await open();
-  screen.getByText('Erro no sistema de updates. O app continuará funcionando normalmente.');
+  screen.getByText('Sistema de updates temporariamente indisponível');
   failing.mockRestore();
   await pass(11);
   expect(headings()).toEqual(['🔄 Atualização disponível']);

@@ -8,6 +8,7 @@ import { updateBus, type UpdateBusEvent } from '../../lib/updateBus';
 import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
 import { safeReload } from '../../services/safeReload';
+import { getUpdateStatus } from '../../services/updates/updateStatus';
 import { useIdleCountdown } from './useIdleCountdown';
 
 const log = getLogger('update-header');
@@ -19,29 +20,34 @@ const log = getLogger('update-header');
 export function useUpdateHeader() {
   const { updateStatus, ...updates } = useUpdateManager();
   const { isEnabled, isUpdateAvailable, isUpdatePending } = updateStatus;
-  const [isOpen, setOpen] = useState(false);
-  const [dismissedUpdate, setDismissedUpdate] = useState<string | null>(null);
+  const [showDebugMenu, setShowDebugMenu] = useState(false);
+  const [dismissedKey, setDismissedKey] = useState<string | null>(null);
 
   const hasUpdate = isUpdateAvailable || isUpdatePending;
-  const update = updateStatus.updateCreatedAt ?? updateStatus.availableVersion ?? 'unknown';
-  const isVisible = isOpen || (isEnabled && hasUpdate && update !== dismissedUpdate);
+  const updateKey = updateStatus.updateCreatedAt ?? updateStatus.availableVersion ?? 'unknown';
+  const isVisible = showDebugMenu || (isEnabled && hasUpdate && updateKey !== dismissedKey);
+  useEffect(() => {
+    const inputs = { showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending };
+    log.info('Visibility check (no animation)', { ...inputs, isVisible });
+  }, [showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending, isVisible]);
 
   const hide = () => {
-    setOpen(false);
-    if (hasUpdate) setDismissedUpdate(update);
+    setShowDebugMenu(false);
+    if (hasUpdate) setDismissedKey(updateKey);
   };
-  const remainingTime = useIdleCountdown(isVisible ? update : null, () => {
+  const remainingTime = useIdleCountdown(isVisible ? updateKey : null, () => {
     log.info('Auto-dismiss triggered after 1 minute (UI hide only)');
     hide();
   });
 
-  const dismiss = useEventCallback(() => {
+  const handleDismiss = () => {
     log.info('User pressed dismiss button');
     if (hasUpdate) updates.dismissUpdate();
+    else log.info('Debug mode dismiss - closing header');
     hide();
-  });
+  };
 
-  const proceed = async () => {
+  const handleDownload = async () => {
     log.info('User pressed download button', { isUpdateAvailable, isUpdatePending });
     if (isUpdatePending) await updates.applyUpdate();
     else if (isUpdateAvailable) await updates.downloadUpdate();
@@ -49,13 +55,16 @@ export function useUpdateHeader() {
   };
 
   const handleBusEvent = useEventCallback(({ type }: UpdateBusEvent) => {
-    if (type === 'showHeader') setOpen(true);
+    if (type === 'showHeader') setShowDebugMenu(true);
     else if (type === 'hideHeader') hide();
     else if (type === 'requestCheck') void updates.checkForUpdate();
     else if (isUpdatePending) void updates.applyUpdate();
   });
   useEffect(() => {
     typedGlobal.triggerUpdateDebugMenu = () => {
+      const { isEnabled, channel, runtimeVersion, isOnline } = getUpdateStatus();
+      const facts = { isEnabled, channel, runtimeVersion, isOnline };
+      log.info('Secret sequence activated - showing debug menu', facts);
       updateBus.emit({ type: 'requestCheck' });
       updateBus.emit({ type: 'showHeader' });
     };
@@ -66,14 +75,29 @@ export function useUpdateHeader() {
     };
   }, [handleBusEvent]);
 
+  const handleBack = useEventCallback(() => {
+    log.info('Menu/Back pressed');
+    // Whoever only looked hasn't refused anything.
+    if (!showDebugMenu) updates.dismissUpdate();
+    hide();
+  });
   useEffect(() => {
     if (!isVisible) return;
     return device.nativeServices.on('onTVKeyEvent', ({ keyName, action }) => {
-      if (action === 'down' && (keyName === 'back' || keyName === 'menu')) dismiss();
+      if (action === 'down' && (keyName === 'back' || keyName === 'menu')) handleBack();
     });
-  }, [isVisible, dismiss]);
+  }, [isVisible, handleBack]);
 
-  return { ...updates, updateStatus, isOpen, isVisible, hasUpdate, remainingTime, proceed, dismiss };
+  return {
+    ...updates,
+    updateStatus,
+    showDebugMenu,
+    isVisible,
+    hasUpdate,
+    remainingTime,
+    handleDownload,
+    handleDismiss,
+  };
 }
 
 export type UpdateHeaderState = ReturnType<typeof useUpdateHeader>;

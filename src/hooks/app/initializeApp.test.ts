@@ -24,6 +24,16 @@ test('a screen that plays for itself leaves the server alone until it is given t
   expect(tv.showsGoodCode).toBe(true);
 });
 
+test('a technician at work is not shut out by a restart of the logic', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  tv.state._handleWebSocketMessage({ type: 'tv_maintenance_mode', data: {} });
+  await tv.restart();
+  const { isMaintenanceModeActive } = await import('../../services/maintenanceMode');
+  expect(isMaintenanceModeActive()).toBe(true);
+});
+
 test('what a screen goes through without a network is in its log at the return', async () => {
   const tv = new Television();
   await tv.start();

@@ -1,15 +1,16 @@
+import { failAfter } from '../../lib/failAfter';
 import { guarded, guardedSync } from '../../lib/guarded';
-import { inTime } from '../../lib/inTime';
 import { device } from '../../platform';
 import { subscribeAppLifecycle } from '../../services/appLifecycle';
 import { reportPendingBootBeacons } from '../../services/bootBeaconReporter';
 import { classifyAndLogBoot } from '../../services/bootClassifier';
 import { continuousLogBatcher } from '../../services/continuousLogBatcher';
+import { getDeviceCapability } from '../../services/device/deviceCapability';
 import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
 import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
 import { getLogger } from '../../services/logging/getLogger';
 import { initLogContext } from '../../services/logging/logContext';
-import { mediaCacheService } from '../../services/mediaCacheService';
+import { hydrateMaintenanceMode } from '../../services/maintenanceMode';
 import { startAppHeartbeat } from '../../services/resilience/appHeartbeat';
 import { ensureNativeWatchdog } from '../../services/resilience/nativeHeartbeat';
 import {
@@ -17,8 +18,8 @@ import {
   readLastReloadEvent,
   scheduleReloadHistoryClearOnStability,
 } from '../../services/safeReload';
-import { detectPostReload } from '../../services/updates/postReload';
 import { serverClock } from '../../services/serverClock';
+import { detectPostReload } from '../../services/updates/postReload';
 import {
   configurePairingHistoryProvider,
   shouldConnectToBackend,
@@ -37,23 +38,34 @@ export async function initializeApp(): Promise<void> {
   watchOverRun();
   keepScreenAwake();
   void initLogContext();
-  await step('Login armazenado', loadLogin);
-  await step('Modo de operação', chooseMode);
-  mediaCacheService.setDownloadsEnabled(true);
-  await step('Reload anterior', detectPostReload);
-  await step('TV Store', connectScreen);
+  tellCapability();
+  await step('loadPersistedAuthData', 'Erro ao carregar auth data persistido (não crítico)', loadLogin);
+  await step('hydrate', 'Erro ao carregar modo de operação (não crítico)', chooseMode);
+  await step('detectPostReload', 'Erro ao detectar reload anterior (não crítico)', detectPostReload);
+  await step('stableInitialize', 'stableInitialize falhou/timeout', connectScreen);
   connectWhenTheModeAllows();
-  await step('Horário do servidor', serverClock.fetch);
+  await step('fetchServerTime', 'Server time sync falhou (não crítico)', serverClock.fetchServerTime);
   // A connection starts all the reports. Without one, the log of the outage would be lost.
   void guarded(log.warn, 'Falha ao iniciar envio do log', () => continuousLogBatcher.start());
   log.info('Inicialização completa');
 }
 
-async function step(name: string, run: () => Promise<unknown>): Promise<void> {
-  const onTimeout = () => log.warn(`Timeout na operação: ${name}`, { timeoutMs: STEP_LIMIT_MS });
-  await guarded(log.error, `Falha na inicialização: ${name}`, () =>
-    inTime(run(), STEP_LIMIT_MS, undefined, onTimeout),
-  );
+async function step(label: string, failureText: string, run: () => Promise<unknown>): Promise<void> {
+  const timeUp = () => {
+    log.warn(`Timeout na operação: ${label}`, { timeoutMs: STEP_LIMIT_MS });
+    return new Error(`Timeout: ${label} excedeu ${STEP_LIMIT_MS}ms`);
+  };
+  await guarded(log.error, failureText, () => failAfter(run(), STEP_LIMIT_MS, timeUp));
+}
+
+function tellCapability(): void {
+  const { tier, totalMemoryBytes, maxDownloadConcurrency, allowPreload } = getDeviceCapability();
+  log.info('boot.device_capability', {
+    memoryTier: tier,
+    totalMemoryMB: totalMemoryBytes && Math.round(totalMemoryBytes / 1024 ** 2),
+    maxDownloadConcurrency,
+    allowPreload,
+  });
 }
 
 async function loadLogin(): Promise<void> {
@@ -61,13 +73,16 @@ async function loadLogin(): Promise<void> {
     const { authenticated, userId, token } = useTVStore.getState();
     return { authenticated, userId, token };
   });
+  log.info('🔐 PRE-INIT: Carregando auth data persistido ANTES de managers');
   const hasLogin = await useTVStore.getState().loadPersistedAuthData();
-  log.info(hasLogin ? 'Login carregado' : 'Nenhum login armazenado - iniciando fresh');
+  if (hasLogin) log.info('✅ Auth data carregado ANTES de managers - tvId sincronizado');
+  else log.debug('Nenhum auth data persistido encontrado - iniciando fresh');
 }
 
 /** However long the storage takes, a connection follows. */
 async function connectScreen(): Promise<void> {
   await useTVStore.getState().initialize(collectDeviceInfoForBackend());
+  log.info('Stage 1: Iniciando conexão APÓS initialize completo');
   useTVStore.getState().connect();
 }
 
@@ -89,8 +104,13 @@ async function chooseMode(): Promise<void> {
 
 /** Each on its own: the screen needs whatever of it works. */
 function watchOverRun(): void {
-  guardedSync(log.warn, 'Falha ao instalar global error handler', installGlobalErrorHandler);
+  guardedSync(
+    log.warn,
+    'Falha ao inicializar camada de resiliência (não-crítico)',
+    installGlobalErrorHandler,
+  );
   void ensureNativeWatchdog();
+  void hydrateMaintenanceMode();
   void tellHowLastRunEnded();
   scheduleReloadHistoryClearOnStability();
   void guarded(log.warn, 'Falha ao registrar boots do nativo', reportPendingBootBeacons);
@@ -100,7 +120,7 @@ async function tellHowLastRunEnded(): Promise<void> {
   await guarded(log.warn, 'Falha ao classificar boot', classifyAndLogBoot);
   // What the last run has left behind is read by now.
   startAppHeartbeat();
-  await guarded(log.warn, 'Falha ao ler telemetria de reload', async () => {
+  await guarded(log.warn, 'safeReload.boot_telemetry_read_failed (non-critical)', async () => {
     if (await readLastReloadEvent()) await clearLastReloadEvent();
   });
 }

@@ -5,10 +5,10 @@ import { chooseScreen, isAllOutOfSchedule, type ScreenFacts, type ScreenName } f
 
 const media: Media = { id: 'a', type: 'image', url: 'https://loja.tv/a.jpg' };
 const facts = (given: Partial<ScreenFacts>): ScreenFacts => ({
+  isLocked: false,
   mode: 'account',
   authenticated: true,
   connected: true,
-  tvState: 'paired',
   configMode: 'playlist',
   activeCount: 0,
   rawMedias: [],
@@ -17,6 +17,7 @@ const facts = (given: Partial<ScreenFacts>): ScreenFacts => ({
 
 test.each<[string, Partial<ScreenFacts>, ScreenName]>([
   ['nobody has chosen for', { mode: 'unset', authenticated: false }, 'welcome'],
+  ['was paired before anybody chose', { mode: 'unset', activeCount: 1 }, 'media'],
   ['a phone feeds', { mode: 'local' }, 'local'],
   ['has no account', { authenticated: false, connected: false }, 'pairing'],
   ['was just paired', {}, 'pairing'],
@@ -25,6 +26,7 @@ test.each<[string, Partial<ScreenFacts>, ScreenName]>([
   ['has lost its network with nothing to play', { connected: false }, 'media'],
   ['shows prices', { configMode: 'price_table' }, 'price_table'],
   ['shows prices without a network', { configMode: 'price_table', connected: false }, 'price_table'],
+  ['is locked while it plays', { isLocked: true, activeCount: 1 }, 'locked'],
   ['shows a layout', { configMode: 'editor' }, 'editor'],
 ])('a screen that %s', (_, given, screen) => {
   expect(chooseScreen(facts(given))).toBe(screen);

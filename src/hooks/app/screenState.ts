@@ -1,25 +1,26 @@
 import type { TVConfigMode } from '../../constants/configModes';
-import type { TvState } from '../../constants/events';
 import type { Media } from '../../services/media/Media';
 import { isMediaExpired, isMediaInSchedule } from '../../services/media/playability';
 import type { AppMode } from '../../stores/localModeStore';
 
 export interface ScreenFacts {
+  /** By the dashboard. */
+  isLocked: boolean;
   mode: AppMode;
   authenticated: boolean;
   connected: boolean;
-  tvState: TvState;
   configMode: TVConfigMode;
   activeCount: number;
   rawMedias: readonly Media[];
 }
 
-export type ScreenName = 'welcome' | 'local' | 'pairing' | 'media' | 'price_table' | 'editor';
+export type ScreenName = 'locked' | 'welcome' | 'local' | 'pairing' | 'media' | 'price_table' | 'editor';
 
 /** The one screen for what the player is now. */
 export function chooseScreen(facts: ScreenFacts): ScreenName {
-  const { mode, authenticated, connected, configMode, activeCount, rawMedias } = facts;
-  if (mode === 'unset') return 'welcome';
+  const { isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias } = facts;
+  if (isLocked) return 'locked';
+  if (mode === 'unset' && !authenticated) return 'welcome';
   if (mode === 'local') return 'local';
   if (!authenticated) return 'pairing';
   if (configMode === 'editor' || configMode === 'price_table') return configMode;

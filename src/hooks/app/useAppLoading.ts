@@ -1,56 +1,112 @@
 import { useEffect, useState } from 'react';
 
 import { guarded } from '../../lib/guarded';
+import { inTime } from '../../lib/inTime';
+import { sleep } from '../../lib/sleep';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
+import type { Media } from '../../services/media/Media';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { useTVStore } from '../../stores/tv/tvStore';
+import { startApp } from './useAppInitialization';
 
 const log = getLogger('app-loading');
 
-/** For the cached playlist to reach the screen. */
-const SPLASH_LIMIT_MS = 6_000;
+const LONGEST_SPLASH_MS = 6_000;
+/** A splash that is seen at all must not flash. */
+const SHORTEST_SPLASH_MS = { withCache: 200, withoutCache: 500 };
 
 export interface LoadingState {
   isLoading: boolean;
   loadingMessage: string;
   /** 0 to 100. */
   progress: number;
-  cachedCount: number;
+  /** The playlist of the last run. */
+  cachedMedias: readonly Media[];
+  hasError: boolean;
+  errorMessage?: string;
 }
+
+type Update = (change: Partial<LoadingState>) => void;
+
+const INITIAL: LoadingState = {
+  isLoading: true,
+  loadingMessage: 'Iniciando Quenvaris...',
+  progress: 0,
+  cachedMedias: [],
+  hasError: false,
+};
 
 void guarded(log.warn, 'Erro ao segurar splash screen', () => device.splash.hold());
 
-/** The splash stays until there is something better to show: the cached playlist, or the end of the start-up. */
-export function useAppLoading(isInitialized: boolean): LoadingState {
+/** The splash stays until there is something better to show, and goes at once when the playlist is there. */
+export function useAppLoading(): LoadingState {
+  const [loadingState, setLoadingState] = useState(INITIAL);
   const hasMedia = useTVStore(({ medias }) => medias.length > 0);
-  const [cachedCount, setCachedCount] = useState<number | null>(null);
-  const [isTimeUp, setTimeUp] = useState(false);
-  const isLoading = !(hasMedia || isInitialized || isTimeUp);
+  const hasError = useTVStore(({ tvState }) => tvState === 'error');
+  const { isLoading } = loadingState;
+  if (isLoading && hasMedia) setLoadingState({ ...loadingState, isLoading: false });
 
-  useEffect(() => {
-    void guarded(log.warn, 'Cache check falhou (não crítico)', async () => {
-      setCachedCount((await mediaCacheService.getCachedMediaList()).length);
-    });
-    const timer = setTimeout(() => setTimeUp(true), SPLASH_LIMIT_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  useEffect(
+    () => void startAppLoading((change) => setLoadingState((state) => ({ ...state, ...change }))),
+    [],
+  );
 
   useEffect(() => {
     if (isLoading) return;
-    log.info('App carregado com sucesso', { hasMedia, isInitialized, isTimeUp });
-    void guarded(log.warn, 'Erro ao ocultar splash screen', () => device.splash.hide());
-  }, [isLoading, hasMedia, isInitialized, isTimeUp]);
+    const hasPlaylist = useTVStore.getState().medias.length > 0;
+    log.info(
+      hasPlaylist
+        ? '🚀 ZERO-SPLASH MODE: Cache pronto, pulando splash!'
+        : '✅ CARREGAMENTO CONCLUÍDO com sucesso!',
+    );
+    void hideSplashScreen();
+  }, [isLoading]);
 
-  return {
-    isLoading,
-    loadingMessage: loadingMessage(cachedCount),
-    progress: cachedCount === null ? 40 : 90,
-    cachedCount: cachedCount ?? 0,
-  };
+  return hasError ? { ...loadingState, hasError, errorMessage: 'Erro ao inicializar o app' } : loadingState;
 }
 
-function loadingMessage(cachedCount: number | null): string {
-  if (cachedCount === null) return 'Iniciando Quenvaris...';
-  return cachedCount > 0 ? 'Cache pronto!' : 'Finalizando...';
+async function startAppLoading(update: Update): Promise<void> {
+  await guarded(log.error, '❌ ERRO CRÍTICO durante carregamento do app', () =>
+    inTime(load(update), LONGEST_SPLASH_MS, undefined, () =>
+      log.warn(`⏰ TIMEOUT: startAppLoading excedeu ${LONGEST_SPLASH_MS}ms - usando fallback`),
+    ),
+  );
+  update({ isLoading: false });
+}
+
+async function load(update: Update): Promise<void> {
+  const running = new Stopwatch();
+  running.start();
+  update({ loadingMessage: 'Verificando mídias em cache...', progress: 40 });
+  const hasCache = await lookIntoCache(update);
+  // A new screen has nothing to wait for. Another one would show for a moment that it has no playlist.
+  if (await useTVStore.getState().loadPersistedAuthData()) await startApp();
+
+  const { withCache, withoutCache } = SHORTEST_SPLASH_MS;
+  const leftMs = (hasCache ? withCache : withoutCache) - running.elapsedMs;
+  if (leftMs <= 0) return;
+  update({ loadingMessage: hasCache ? 'Cache pronto!' : 'Finalizando...', progress: 100 });
+  await sleep(leftMs);
+}
+
+async function lookIntoCache(update: Update): Promise<boolean> {
+  const cachedMedias = await mediaCacheService.getCachedMediaList();
+  const count = cachedMedias.length;
+  log.info(`Cache carregado: ${count} mídias encontradas`);
+  const downloaded = cachedMedias.filter(({ isDownloaded }) => isDownloaded).length;
+  update(
+    count > 0
+      ? { loadingMessage: `${count} mídias em cache (${downloaded} baixadas)`, progress: 90, cachedMedias }
+      : { loadingMessage: 'Nenhuma mídia em cache encontrada', progress: 60 },
+  );
+  return count > 0;
+}
+
+async function hideSplashScreen(): Promise<void> {
+  await guarded(log.warn, 'Erro ao ocultar splash screen', async () => {
+    await device.splash.hide();
+    log.info('Splash screen ocultado');
+  });
 }

@@ -6,7 +6,7 @@ import { mediaCacheService } from '../../services/mediaCacheService';
 import { useTVStore } from '../../stores/tv/tvStore';
 import { useEventCallback } from '../useEventCallback';
 
-const log = getLogger('offline-first');
+const log = getLogger('lifecycle');
 
 const PATIENCE_MS = 10_000;
 
@@ -42,8 +42,11 @@ async function showCached(): Promise<'shown' | 'nothing'> {
     // Its files are on their way: an older list has none left.
     if (_rawMedias.length > 0) return 'shown';
     const medias = await mediaCacheService.getCachedMediaList();
+    if (medias.length === 0 || !_mediaController) {
+      log.warn('OFFLINE-FIRST: Cache fallback - cache vazio');
+      return 'nothing';
+    }
     log.info(`OFFLINE-FIRST: Cache fallback - ${medias.length} mídias encontradas`);
-    if (medias.length === 0 || !_mediaController) return 'nothing';
     await _mediaController.setMedias(medias);
     return 'shown';
   } catch (error) {

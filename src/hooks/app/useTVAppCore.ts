@@ -1,13 +1,14 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 
 import { getLogger } from '../../services/logging/getLogger';
 import { computePlaylistShape } from '../../services/player/playlistShape';
+import { setPlaylistVisible } from '../../services/proofOfPlay/visualMediaTracker';
 import { useLocalModeStore } from '../../stores/localModeStore';
 import {
   selectAuthenticated,
   selectConfigMode,
   selectConnected,
-  selectTvState,
+  selectIsScreenLocked,
   useCurrentMedia,
   useMedias,
   useTVStore,
@@ -18,10 +19,11 @@ import { useMediaLifecycle } from '../media/useMediaLifecycle';
 import { useMediaStallWatchdog } from '../media/useMediaStallWatchdog';
 import { useScheduledReload, useUpdateManagerActions } from '../useUpdateManager';
 import { useTokenRefresh } from '../useTokenRefresh';
-import { initializeApp } from './initializeApp';
 import { chooseScreen, isAllOutOfSchedule } from './screenState';
+import { useAppInitialization } from './useAppInitialization';
 import { useAppLifecycleWebSocket } from './useAppLifecycleWebSocket';
 import { useAppLoading } from './useAppLoading';
+import { useConnectionHandling } from './useConnectionHandling';
 import { useNetworkReconnectionMonitor } from './useNetworkReconnectionMonitor';
 import { useNetworkStatus } from './useNetworkStatus';
 import { useOfflineFirstFallback } from './useOfflineFirstFallback';
@@ -30,18 +32,19 @@ const log = getLogger('lifecycle');
 
 /** Switches on what runs for as long as the application is shown, and tells what it shows. */
 export function useTVAppCore() {
-  const isInitialized = useInitialization();
-  const loadingState = useAppLoading(isInitialized);
+  const initializationComplete = useAppInitialization();
+  const loadingState = useAppLoading();
   const networkStatus = useNetworkStatus();
   useNetworkReconnectionMonitor(networkStatus.isInternetReachable);
+  useConnectionHandling();
   useAppLifecycleWebSocket();
   useTokenRefresh();
   useUpdateManagerActions();
   useScheduledReload();
 
+  const isLocked = useTVStore(selectIsScreenLocked);
   const authenticated = useTVStore(selectAuthenticated);
   const connected = useTVStore(selectConnected);
-  const tvState = useTVStore(selectTvState);
   const configMode = useTVStore(selectConfigMode);
   const rawMedias = useTVStore(({ _rawMedias }) => _rawMedias);
   const medias = useMedias();
@@ -51,23 +54,24 @@ export function useTVAppCore() {
   const isInBackground = useIsInBackground();
 
   const activeCount = medias.length;
-  const facts = { mode, authenticated, connected, tvState, configMode, activeCount, rawMedias };
+  const facts = { isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias };
   const screen = chooseScreen(facts);
-  const isPlaying = screen === 'media' && activeCount > 0 && !isUSBPlaylistActive && !isInBackground;
+  const isHeld = screen !== 'media' || isUSBPlaylistActive || isInBackground;
   useEffect(() => log.info('Screen state changed', { screen, configMode }), [screen, configMode]);
+  useEffect(() => setPlaylistVisible(screen === 'media'), [screen]);
 
   const playback = useMediaLifecycle({
-    enabled: isInitialized,
+    enabled: initializationComplete,
     authenticated,
     currentMedia,
-    isHeld: isUSBPlaylistActive || isInBackground,
+    isHeld,
     navigateToNextMedia: nextMedia,
   });
   const stallWatchdog = useMediaStallWatchdog({
     currentMediaId: currentMedia?.id,
     currentMediaDuration: currentMedia?.duration,
     onStall: nextMedia,
-    enabled: authenticated && isPlaying && !computePlaylistShape(medias).isSingleImage,
+    enabled: !isHeld && activeCount > 0 && !computePlaylistShape(medias).isSingleImage,
   });
   const { mediaLoadingTimedOut, handleMediaRetry } = useOfflineFirstFallback(activeCount, connected);
 
@@ -78,6 +82,7 @@ export function useTVAppCore() {
     isAllOutOfSchedule: isAllOutOfSchedule(facts),
     medias,
     currentMedia,
+    isHeld,
     isOffline: !connected,
     isLoadingMedias: connected && activeCount === 0 && !mediaLoadingTimedOut,
     mediaLoadingTimedOut,
@@ -90,18 +95,3 @@ export function useTVAppCore() {
 export type AppCoreState = ReturnType<typeof useTVAppCore>;
 
 const nextMedia = () => useTVStore.getState().nextMedia();
-
-let initialization: Promise<void> | null = null;
-
-/** Once for each run of the logic, however often the root is drawn anew. */
-function useInitialization(): boolean {
-  const [isInitialized, setInitialized] = useState(false);
-  useEffect(() => {
-    if (!initialization) {
-      log.info('APP_START');
-      initialization = initializeApp();
-    }
-    void initialization.then(() => setInitialized(true));
-  }, []);
-  return isInitialized;
-}

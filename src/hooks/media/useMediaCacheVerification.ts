@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import { errorText } from '../../lib/errorText';
 import { basename } from '../../lib/paths';
@@ -30,6 +30,20 @@ const PENDING: CacheVerdict = { isThere: null, path: null };
 export function useMediaCacheVerification(media: Media | null, showingKey: string): CacheVerdict {
   const [answer, setAnswer] = useState<Answer | null>(null);
   const { id, localPath, isDownloaded, url } = media ?? {};
+
+  const lastId = useRef('none');
+  const logTransition = useEventCallback(() => {
+    if (!media || media.id === lastId.current) return;
+    log.info('[TRANSITION] Media changed — cache verification pending', {
+      from: lastId.current.slice(0, 8),
+      to: media.id.slice(0, 8),
+      type: media.type,
+      hasLocalPath: Boolean(localPath),
+      isDownloaded: isDownloaded === true,
+    });
+    lastId.current = media.id;
+  });
+  useEffect(logTransition, [logTransition, id]);
 
   const look = useEventCallback(async () => (media ? findFile(media) : null));
   useEffect(() => {

@@ -27,6 +27,7 @@ function start() {
     },
   );
   const owner = {
+    activity: { operationalState: 'PLAYING', currentMediaId: 'film', isPlaying: true },
     isAuthenticated: true,
     isConnected: false,
     refreshCurrentMedia: () => undefined,

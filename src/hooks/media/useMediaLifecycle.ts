@@ -3,7 +3,6 @@ import { useEffect, useRef } from 'react';
 import { EVENT } from '../../constants/events';
 import { errorText } from '../../lib/errorText';
 import { guardedSync } from '../../lib/guarded';
-import { asText } from '../../lib/records';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { subscribeAppLifecycle } from '../../services/appLifecycle';
 import { getLogger } from '../../services/logging/getLogger';
@@ -22,20 +21,18 @@ const fetchLog = getLogger('initial-media-fetch');
 const MIN_BACKGROUND_MS = 800;
 const MIN_INTERVAL_BETWEEN_REFRESH_MS = 1200;
 
-export const __PLAYBACK_LIFECYCLE_CONSTANTS__ = { MIN_BACKGROUND_MS, MIN_INTERVAL_BETWEEN_REFRESH_MS };
-
 export interface MediaLifecycleOptions {
   /** The start-up has finished. */
   enabled: boolean;
   authenticated: boolean;
   currentMedia: Media | null;
-  /** Something else lies over the playlist, which nobody sees. */
+  /** Nobody sees the playlist: something lies over it, or is shown in its place. */
   isHeld: boolean;
   navigateToNextMedia: () => void;
   tracking?: MediaTracking;
   owner?: Pick<
     Screen,
-    'isAuthenticated' | 'isConnected' | 'refreshCurrentMedia' | 'refreshMediasNow' | 'send'
+    'activity' | 'isAuthenticated' | 'isConnected' | 'refreshCurrentMedia' | 'refreshMediasNow' | 'send'
   >;
 }
 
@@ -86,9 +83,11 @@ export function useMediaLifecycle({
     log.debug('Mídia iniciada', { id, title, type });
     tracking.handleMediaStart(currentMedia);
     if (!owner.isConnected || !owner.isAuthenticated) return;
-    guardedSync(log.error, 'Falha ao enviar MEDIA_PLAYING', () =>
-      owner.send(EVENT.MEDIA_PLAYING, mediaPlaying(currentMedia)),
-    );
+    const message = mediaPlaying(currentMedia);
+    if (!message.url && !message.thumbnail) {
+      log.info('MEDIA_PLAYING enviado sem preview - dashboard irá hidratar via ID', { id });
+    }
+    guardedSync(log.error, 'Falha ao enviar MEDIA_PLAYING', () => owner.send(EVENT.MEDIA_PLAYING, message));
   });
 
   const handleMediaEndCallback = useEventCallback(() => {
@@ -109,11 +108,7 @@ export function useMediaLifecycle({
 /** What the dashboard shows of a screen that it watches. Without a picture it finds the media by its id. */
 export function mediaPlaying(media: Media, now = new Date()) {
   const { id, title, type, url } = media;
-  const thumbnail = asText(
-    [Reflect.get(media, 'thumbnail'), media.thumbnailUrl, Reflect.get(media, 'thumbnail_url')].find(
-      (address) => address != null,
-    ),
-  );
+  const thumbnail = media.thumbnail ?? media.thumbnailUrl ?? media.thumbnail_url;
   return {
     id,
     name: title || id,
@@ -139,11 +134,12 @@ function useStartupFetch(isReady: boolean, owner: Pick<Screen, 'refreshMediasNow
 }
 
 /** A video that was covered for a while may have lost its decoder: the item starts anew. */
-function useReplayOnReturn(owner: Pick<Screen, 'refreshCurrentMedia' | 'isAuthenticated'>): void {
+function useReplayOnReturn(owner: Pick<Screen, 'activity' | 'refreshCurrentMedia'>): void {
   useEffect(() => {
     const sinceReplay = new Stopwatch();
     return subscribeAppLifecycle(({ phase, backgroundDurationMs }) => {
       if (phase !== 'foreground' || backgroundDurationMs < MIN_BACKGROUND_MS) return;
+      if (owner.activity.currentMediaId === null) return;
       if (sinceReplay.isWithin(MIN_INTERVAL_BETWEEN_REFRESH_MS)) return;
       sinceReplay.start();
       guardedSync(log.debug, 'Falha ao repetir mídia após background', () => owner.refreshCurrentMedia());

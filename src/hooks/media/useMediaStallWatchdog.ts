@@ -37,6 +37,8 @@ export function useMediaStallWatchdog({
 
   useEffect(() => {
     if (!enabled) return undefined;
+    // While it was off, nothing had to change.
+    resetTimer();
     const thresholdMs = Math.max(currentMediaDuration * MOST_TIMES_ITS_DURATION * 1000, maxStallMs);
     const timer = setInterval(() => {
       const elapsedMs = sinceChange.current?.elapsedMs ?? 0;

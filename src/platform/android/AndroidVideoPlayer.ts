@@ -12,6 +12,8 @@ export class AndroidVideoPlayer implements VideoPlayer {
   private readonly events = new NamedEvents<VideoEvents>();
   /** Whether the newest source has been loaded. */
   private isLoaded = false;
+  /** Whether its view has painted the newest source, of which it tells once. */
+  private isPainted = false;
 
   constructor({ source, buffering, mixWithOthers = false }: Options) {
     this.native = createVideoPlayer(source ?? null);
@@ -29,7 +31,10 @@ export class AndroidVideoPlayer implements VideoPlayer {
       // The platform also reaches the "end" of nothing: when a player is made, and when its source is taken away.
       if (this.isLoaded) this.tell('end', undefined);
     });
-    this.native.addListener('playingChange', ({ isPlaying }) => this.tell('playing', { isPlaying }));
+    this.native.addListener('playingChange', ({ isPlaying }) => {
+      this.tell('playing', { isPlaying });
+      if (isPlaying && this.isPainted) this.tell('picture', undefined);
+    });
     this.native.addListener('statusChange', ({ status, error }) =>
       this.tell('status', { status, ...(error && { error }) }),
     );
@@ -42,8 +47,15 @@ export class AndroidVideoPlayer implements VideoPlayer {
   /** The platform carries replacements out in the order of the calls, so the newest wins. */
   replace(source: string | null): Promise<void> {
     this.isLoaded = false;
+    this.isPainted = false;
     return answerOf('replace', this.native.replaceAsync(source));
   }
+
+  /** For its view. */
+  readonly onFirstFrame = (): void => {
+    this.isPainted = true;
+    if (this.native.playing) this.tell('picture', undefined);
+  };
 
   play(): void {
     this.native.play();

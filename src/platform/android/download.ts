@@ -9,6 +9,7 @@ import {
   type DownloadRequest,
   type DownloadResult,
 } from '../files';
+import { lowerCaseNames } from '../lowerCaseNames';
 
 interface Transfer {
   finished: Promise<DownloadResult>;
@@ -102,8 +103,4 @@ function continueFile({ url, to, headers = {} }: DownloadRequest, onProgress: Pr
     }
   };
   return { finished: receive(), cancel: () => task.cancel() };
-}
-
-function lowerCaseNames(headers: Readonly<Record<string, string>>): Record<string, string> {
-  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 }

@@ -1,7 +1,7 @@
 import { Image } from 'expo-image';
 
 import type { Device } from '../index';
-import { openWebSocket } from '../webTransport';
+import { openWebSocket } from '../openWebSocket';
 import { androidVideoPlayers } from './AndroidVideoPlayer';
 import { answerOf } from './answerOf';
 import { androidGlobalErrors, androidKeepAwake, androidSplash } from './application';

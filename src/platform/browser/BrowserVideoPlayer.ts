@@ -6,7 +6,7 @@ import { pageAddress } from './addresses';
 export class BrowserVideoPlayer implements VideoPlayer {
   /** For the view that shows it. */
   readonly element = document.createElement('video');
-  /** Stands behind the element, which is empty until a new source has its first frame. */
+  /** Stands behind the element, which is empty until the browser has drawn the first frame of a new source. */
   readonly lastFrame = document.createElement('canvas');
   status: VideoStatus = 'idle';
   isPlaying = false;
@@ -104,11 +104,16 @@ export class BrowserVideoPlayer implements VideoPlayer {
       this.changeStatus('loading');
     });
     on('canplay', () => this.changeStatus('readyToPlay'));
+    // Or a film after a picture would begin with the end of the one before.
+    on('loadeddata', () => this.keepLastFrame());
     on('loadedmetadata', () => {
       const videoTracks = this.element.videoWidth > 0 ? [{ isSupported: true }] : [];
       this.events.emit('sourceLoaded', { duration: this.duration, videoTracks });
     });
-    on('playing', () => this.changePlaying(true));
+    on('playing', () => {
+      this.changePlaying(true);
+      this.element.requestVideoFrameCallback(() => this.events.emit('picture', undefined));
+    });
     on('pause', () => this.changePlaying(false));
     on('ended', () => this.events.emit('end', undefined));
     on('error', () => {

@@ -1,8 +1,8 @@
 import type { Device } from '../index';
-import { createHttpTransport, openWebSocket } from '../webTransport';
-import { pageAddress } from './addresses';
+import { openWebSocket } from '../openWebSocket';
 import { browserVideoPlayers } from './BrowserVideoPlayer';
 import { DeviceChannel } from './DeviceChannel';
+import { pageHttp } from './http';
 import {
   openPageSocket,
   ownSocketAddress,
@@ -31,7 +31,7 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     files: remoteFiles(channel, facts),
     digests: pageDigests(channel),
     random: pageRandom,
-    http: createHttpTransport(pageAddress),
+    http: pageHttp,
     openSocket: openPageSocket,
     network: pageNetwork,
     applicationState: pageApplicationState,

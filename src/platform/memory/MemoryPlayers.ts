@@ -16,6 +16,8 @@ export class MemoryVideoPlayer implements VideoPlayer {
   isPlaying = false;
   /** False leaves new sources in status "loading" until the test calls `load` or `fail`. */
   loadsAtOnce = true;
+  /** False for a film that can't be seen although it plays. */
+  isVisible = true;
   private readonly events = new NamedEvents<VideoEvents>();
 
   constructor(readonly options: Options = {}) {
@@ -78,6 +80,7 @@ export class MemoryVideoPlayer implements VideoPlayer {
     if (this.isPlaying === isPlaying) return;
     this.isPlaying = isPlaying;
     this.emit('playing', { isPlaying });
+    if (isPlaying && this.isVisible) this.emit('picture', undefined);
   }
 
   private emit<E extends keyof VideoEvents>(event: E, payload: VideoEvents[E]): void {

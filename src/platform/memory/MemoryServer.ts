@@ -1,3 +1,4 @@
+import { lowerCaseNames } from '../lowerCaseNames';
 import type { HttpRequest, HttpResponse, HttpTransport } from '../transport';
 
 export interface ServedRequest {
@@ -116,8 +117,4 @@ function toResponse({ status, statusText, headers, bytes, isBroken }: Transmissi
     text,
     json: async () => JSON.parse(await text()) as unknown,
   };
-}
-
-function lowerCaseNames(headers: Readonly<Record<string, string>>): Record<string, string> {
-  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 }

@@ -4,9 +4,11 @@ import { AndroidVideoPlayer } from '../android/AndroidVideoPlayer';
 import type { VideoViewProps } from './props';
 
 export function VideoView({ player, style }: VideoViewProps) {
+  if (!(player instanceof AndroidVideoPlayer)) return null;
   return (
     <NativeView
-      player={player instanceof AndroidVideoPlayer ? player.native : null}
+      player={player.native}
+      onFirstFrameRender={player.onFirstFrame}
       style={style}
       contentFit="contain"
       // The other kind of surface can't be turned, faded or drawn over.

@@ -1,13 +1,11 @@
-import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { memo, useEffect, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { MediaErrorState } from '../../components/player/MediaErrorState';
-import { isSamePicture, type Picture, PictureStack } from '../../components/player/PictureStack';
-import { shouldShowEmptyPlaylistState } from '../../components/player/playerStatus';
+import { ImageRenderer, isSamePicture, type Picture } from '../../components/player/ImageRenderer';
 import { VideoPlayerSection } from '../../components/player/VideoPlayerSection';
 import { PLAYER_COLORS } from '../../constants/colorPalettes';
 import { useImageMemoryRelease } from '../../hooks/media/useImageMemoryRelease';
-import { useIsInBackground } from '../../hooks/media/useIsInBackground';
 import { useMediaAutoRecovery } from '../../hooks/media/useMediaAutoRecovery';
 import type { MediaStartOptions } from '../../hooks/media/useMediaLifecycle';
 import { useEventCallback } from '../../hooks/useEventCallback';
@@ -19,7 +17,7 @@ import { mediaCacheService } from '../../services/mediaCacheService';
 import { ImageTimer } from '../../services/player/ImageTimer';
 import { computePlaylistShape } from '../../services/player/playlistShape';
 import type { Showing } from '../../services/player/Showing';
-import { resolveNextVideoToPreload, resolveVideoSource } from '../../services/player/video/videoSource';
+import { resolveNextVideoPreloadSource, resolveVideoSource } from '../../services/player/video/videoSource';
 import { selectGlobalMuted, selectGlobalVolume, useAudioStore } from '../../stores/audioStore';
 import {
   selectIsOTADownloading,
@@ -27,7 +25,6 @@ import {
   selectPlaybackRefreshNonce,
   useTVStore,
 } from '../../stores/tv/tvStore';
-import { selectIsPlaylistActive, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 import { useDisplayedMedia } from './useDisplayedMedia';
 import { useMediaBoundary } from './useMediaBoundary';
 import { useMediaFile } from './useMediaFile';
@@ -37,40 +34,41 @@ const log = getLogger('media-screen');
 export interface MediaScreenProps {
   medias: readonly Media[];
   currentMedia: Media | null;
+  /** Something lies over the playlist, which nobody sees. */
+  isHeld: boolean;
   onMediaEnd: () => void;
   onMediaStart: (options?: MediaStartOptions) => void;
   onError: (reason: string) => void;
-  isOffline?: boolean;
-  isLoadingMedias?: boolean;
+  isOffline: boolean;
+  isLoadingMedias: boolean;
   /** The start has found nothing to play. */
-  hasTimedOut?: boolean;
-  onRetry?: () => void;
-  onForceReconnect?: () => void;
+  hasTimedOut: boolean;
+  onRetry: () => void;
+  onForceReconnect: () => void;
   /** There is a playlist, but not for now. */
-  isAllOutOfSchedule?: boolean;
-  onVideoPositionAdvance?: () => void;
+  isAllOutOfSchedule: boolean;
+  onVideoPositionAdvance: () => void;
 }
 
 /** Plays the playlist: one video player under the images, and never a black frame that the device doesn't force. */
 export const MediaScreen = memo(function MediaScreen({
   medias,
   currentMedia,
+  isHeld,
   onMediaEnd,
   onMediaStart,
   onError,
-  isOffline = false,
-  isLoadingMedias = false,
-  hasTimedOut = false,
+  isOffline,
+  isLoadingMedias,
+  hasTimedOut,
   onRetry,
   onForceReconnect,
-  isAllOutOfSchedule = false,
+  isAllOutOfSchedule,
   onVideoPositionAdvance,
 }: MediaScreenProps) {
   const refreshNonce = useTVStore(selectPlaybackRefreshNonce);
   const isShuttingDown = useTVStore(selectIsShuttingDown);
   const isOTADownloading = useTVStore(selectIsOTADownloading);
-  const isUSBPlaylistActive = useUSBPlaylistStore(selectIsPlaylistActive);
-  const isInBackground = useIsInBackground();
   const { playList, displayed, isEmptied } = useDisplayedMedia(medias, currentMedia);
   const { isSingleVideo, isSingleImage } = computePlaylistShape(playList);
   const sessionKey = [displayed?.id, displayed?.type, refreshNonce, displayed?.displayDuration].join(':');
@@ -81,7 +79,7 @@ export const MediaScreen = memo(function MediaScreen({
     itemCount: playList.length,
     sessionKey,
     isSingleVideo,
-    isBlocked: isOTADownloading || isUSBPlaylistActive || isShuttingDown,
+    guards: { isOTADownloading, isHeld, isShuttingDown },
   });
 
   // Before the players hear of it: what they are told then belongs to the new showing.
@@ -89,19 +87,17 @@ export const MediaScreen = memo(function MediaScreen({
 
   const verifiedPath = useMediaFile(displayed, { playList, sessionKey, showing });
   const source = displayed && resolveVideoSource(displayed, verifiedPath);
-  const imageId = displayed?.type === 'image' ? displayed.id : null;
-  const version = displayed ? fileKey(displayed) : '';
-  const wanted = useMemo<Picture | null>(
-    () => (imageId && verifiedPath ? { mediaId: imageId, source: verifiedPath, version } : null),
-    [imageId, verifiedPath, version],
-  );
+  const wanted: Picture | null =
+    displayed?.type === 'image' && verifiedPath
+      ? { mediaId: displayed.id, source: verifiedPath, version: fileKey(displayed), title: displayed.title }
+      : null;
   const [seen, setSeen] = useState<Picture | null>(null);
   // Nothing is left to be shown.
   if (!displayed && seen) setSeen(null);
   const hasFailed = boundary.isNothingShown && seen === null;
+  const isEmpty = playList.length === 0 || hasFailed;
 
-  const isHeld = isUSBPlaylistActive || isInBackground;
-  useImageShowing({ media: wanted && !isHeld ? displayed : null, sessionKey, isSingleImage, showing });
+  useImagePlaybackTimer({ media: wanted && !isHeld ? displayed : null, sessionKey, isSingleImage, showing });
   useImageMemoryRelease(displayed?.id);
   useMediaAutoRecovery({
     isOffline,
@@ -115,47 +111,15 @@ export const MediaScreen = memo(function MediaScreen({
   const isVideoInFront = displayed !== null && (displayed.type === 'video' || seen === null);
   const volume = useAudioStore((state) => selectGlobalVolume(state) * state.radioDuckFactor);
   const muted = useAudioStore(selectGlobalMuted);
-  const preload = resolveNextVideoToPreload({
+  const preload = resolveNextVideoPreloadSource({
     allowPreload: getDeviceCapability().allowPreload,
     displayed,
     medias: playList,
   });
-  const inputs = useMemo(
-    () => ({
-      media: displayed,
-      sessionKey,
-      refreshNonce,
-      source,
-      preload,
-      isSingleVideo,
-      volume,
-      muted,
-      isHeld: isHeld || isOTADownloading,
-      isShuttingDown,
-    }),
-    [
-      displayed,
-      sessionKey,
-      refreshNonce,
-      source,
-      preload,
-      isSingleVideo,
-      volume,
-      muted,
-      isHeld,
-      isOTADownloading,
-      isShuttingDown,
-    ],
-  );
 
   return (
     <View style={styles.screen}>
-      {shouldShowEmptyPlaylistState({
-        activeMediaCount: hasFailed ? 0 : playList.length,
-        isAllOutOfSchedule,
-        isShuttingDown,
-        isUSBPlaylistActive,
-      }) ? (
+      {isEmpty && !isAllOutOfSchedule && !isShuttingDown && !isHeld ? (
         <MediaErrorState
           isOffline={isOffline}
           isLoadingMedias={isLoadingMedias}
@@ -166,14 +130,25 @@ export const MediaScreen = memo(function MediaScreen({
         <View style={isVideoInFront ? [StyleSheet.absoluteFill, styles.video] : styles.hiddenVideo}>
           <VideoPlayerSection
             showing={showing}
-            inputs={inputs}
+            inputs={{
+              media: displayed,
+              sessionKey,
+              refreshNonce,
+              source,
+              preload,
+              isSingleVideo,
+              volume,
+              muted,
+              isHeld: isHeld || isOTADownloading,
+              isShuttingDown,
+            }}
             surroundings={{
               onPicture: () => {
                 setSeen(null);
                 boundary.onPicture();
                 boundary.codec.onPicture();
               },
-              onPositionAdvance: () => onVideoPositionAdvance?.(),
+              onPositionAdvance: onVideoPositionAdvance,
               onRemountNeeded: boundary.handleRecoveryRemount,
               onRecoveryExhausted: boundary.handleRecoveryExhausted,
               onRecovered: boundary.handleRecoverySuccess,
@@ -182,16 +157,15 @@ export const MediaScreen = memo(function MediaScreen({
           />
         </View>
       ) : null}
-      <PictureStack
+      <ImageRenderer
         wanted={wanted}
         seen={seen}
         onSeen={(picture) => {
           setSeen(picture);
           boundary.onPicture();
         }}
-        onError={(picture, error) => {
+        onError={(picture) => {
           if (!isSamePicture(picture, wanted) || showing.hasEnded) return;
-          log.error('Image load error', { error: error.message, title: displayed?.title });
           if (displayed) void mediaCacheService.reportUnplayableFile(displayed);
           showing.fail('Image load failed');
         }}
@@ -200,7 +174,7 @@ export const MediaScreen = memo(function MediaScreen({
   );
 });
 
-interface ImageShowingOptions {
+interface ImagePlaybackOptions {
   /** Null while no image can be seen. */
   media: Media | null;
   sessionKey: string;
@@ -208,7 +182,7 @@ interface ImageShowingOptions {
   showing: Showing;
 }
 
-function useImageShowing({ media, sessionKey, isSingleImage, showing }: ImageShowingOptions): void {
+function useImagePlaybackTimer({ media, sessionKey, isSingleImage, showing }: ImagePlaybackOptions): void {
   const [timer] = useState(() => new ImageTimer(showing));
   const isVisible = media !== null;
   const run = useEventCallback(() => {
@@ -216,7 +190,7 @@ function useImageShowing({ media, sessionKey, isSingleImage, showing }: ImageSho
     // An earlier failure is over as soon as something is on the screen.
     const { tvState } = useTVStore.getState();
     if (!media || tvState !== 'error') return;
-    log.warn('Recovering tvState from error to playing — media rendering OK', { id: media.id });
+    log.warn('Recovering tvState from error to playing — media rendering OK', { id: media.id, tvState });
     useTVStore.setState({ tvState: 'playing', error: null });
   });
   useEffect(run, [run, isVisible, sessionKey, isSingleImage]);

@@ -21,7 +21,7 @@ test('a film that gets stuck again with a new player makes way for the next item
       itemCount: 2,
       sessionKey: '',
       isSingleVideo: false,
-      isBlocked: false,
+      guards: {},
     }),
   );
   const getStuck = () => act(() => result.current.handleRecoveryRemount());

@@ -2,9 +2,9 @@ import { useEffect, useRef } from 'react';
 
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { useMediaCacheVerification } from '../../hooks/media/useMediaCacheVerification';
-import { useMediaDownloadStatus } from '../../hooks/media/useMediaDownloadStatus';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
+import { isOnDisk } from '../../services/media/playability';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import type { Showing } from '../../services/player/Showing';
 import { useTVStore } from '../../stores/tv/tvStore';
@@ -20,14 +20,9 @@ export function useMediaFile(
   { playList, sessionKey, showing }: { playList: readonly Media[]; sessionKey: string; showing: Showing },
 ): string | null {
   const { isThere, path } = useMediaCacheVerification(media, sessionKey);
-  const isDownloading = useMediaDownloadStatus(media);
   const id = media?.id;
-  const isMissing = isThere === false || (isThere === null && isDownloading);
-
-  const hasAlternatives = playList.some(
-    (item) => item.id !== id && item.isDownloaded === true && Boolean(item.localPath),
-  );
-  useSkip(id, { isThere: isThere === true, isMissing, hasAlternatives });
+  const hasAlternatives = playList.some((item) => item.id !== id && isOnDisk(item));
+  useSkip(media, isThere, hasAlternatives);
 
   const giveUp = useEventCallback((waitedFor: string) => {
     if (showing.media?.id !== waitedFor) return;
@@ -45,35 +40,34 @@ export function useMediaFile(
   return path;
 }
 
-interface FileFacts {
-  isThere: boolean;
-  isMissing: boolean;
-  hasAlternatives: boolean;
-}
-
 /** Moves past an item without a file, but not for ever: a list in which nothing is there must come to rest. */
-function useSkip(id: string | undefined, { isThere, isMissing, hasAlternatives }: FileFacts): void {
+function useSkip(media: Media | null, isThere: boolean | null, hasAlternatives: boolean): void {
   const chain = useRef(0);
   const lastSkipped = useRef<string | null>(null);
+  const { id, type } = media ?? {};
   useEffect(() => {
     if (isThere) {
       chain.current = 0;
       lastSkipped.current = null;
       return;
     }
-    if (!id || !isMissing || !hasAlternatives || lastSkipped.current === id) return;
+    if (!id || isThere === null || !hasAlternatives || lastSkipped.current === id) return;
     if (chain.current >= MOST_SKIPS) {
       log.warn('[SKIP] Circuit breaker — too many consecutive skips', { count: chain.current });
       return;
     }
     lastSkipped.current = id;
     chain.current += 1;
-    log.info('[SKIP] Skipping uncached media — cached alternatives available', { id, chain: chain.current });
+    log.info('[SKIP] Skipping uncached media — cached alternatives available', {
+      id,
+      type,
+      chain: chain.current,
+    });
     if (useTVStore.getState().skipToNextCached()) return;
     lastSkipped.current = null;
     chain.current -= 1;
     log.warn('[SKIP] skipToNextCached returned false — guard reset');
-  }, [id, isThere, isMissing, hasAlternatives]);
+  }, [id, type, isThere, hasAlternatives]);
 }
 
 /** The cache must not delete what is on the screen. */

@@ -3,28 +3,15 @@ import { useShallow } from 'zustand/react/shallow';
 import { RECONNECT_CONFIG } from '../../constants/timingConstants';
 import type { TVStore } from '../../stores/tv/state';
 import { selectGenerateNewCode, useTVStore } from '../../stores/tv/tvStore';
-import { type OrphanReason, orphanPairingMessage } from './orphanPairing';
+import { orphanPairingMessage } from './orphanPairing';
 import type { PairingScreenProps } from './PairingScreen';
 import { useOrphanPairing } from './useOrphanPairing';
 
-export interface PairingViewModel extends PairingScreenProps {
-  tvId: string;
-  /** What the server has for this screen, whether or not it may be shown now. */
-  rawMediaCount: number;
-  orphanReason: OrphanReason | null;
-}
-
 /** The pairing screen's view of the store. */
-export function usePairingViewModel(): PairingViewModel {
+export function usePairingViewModel(): PairingScreenProps {
   const state = useTVStore(useShallow(selectPairing));
-  const orphanReason = useOrphanPairing(state);
-  return {
-    ...state,
-    maxReconnectAttempts: RECONNECT_CONFIG.MAX_ATTEMPTS,
-    nextReconnectIn: 0,
-    orphanReason,
-    orphanMessage: orphanPairingMessage(orphanReason),
-  };
+  const orphanMessage = orphanPairingMessage(useOrphanPairing(state));
+  return { ...state, maxReconnectAttempts: RECONNECT_CONFIG.MAX_ATTEMPTS, orphanMessage };
 }
 
 function selectPairing(state: TVStore) {

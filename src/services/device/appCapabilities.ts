@@ -66,11 +66,7 @@ export function collectNativeModuleFlags(
   };
 }
 
-export const isTVKeyEventModuleAvailable = () => isPresent('TVKeyEventModule');
 export const isPixelCopyAvailable = () => isPresent('PixelCopyScreenshot');
-export const isUSBStorageAvailable = () => isPresent('USBStorageModule');
-export const isNativeUpdateAvailable = () => isPresent('NativeUpdateModule');
-export const isRemoteAdbModuleAvailable = () => isPresent('RemoteAdbModule');
 
 export class AppCapabilities {
   private detected: DetectedCapabilities | null = null;
@@ -90,10 +86,6 @@ export class AppCapabilities {
   isFeatureAvailable(feature: keyof CapabilityFeatures): boolean {
     if (this.detected) return this.detected.features[feature];
     return feature === 'secretCombos' || feature === 'updateManager';
-  }
-
-  resetCapabilitiesCache(): void {
-    this.detected = null;
   }
 
   getCapabilitiesInfo(): string {

@@ -65,10 +65,6 @@ export function getDeviceCapability(): DeviceCapability {
   return ofThisDevice;
 }
 
-export function isLowMemoryDevice(): boolean {
-  return getDeviceCapability().tier !== 'normal';
-}
-
 /** A device that can't tell its memory is treated as a small one. */
 export function classifyMemoryTier(totalMemory: number | null): MemoryTier {
   if (totalMemory === null || !(totalMemory > 0)) return 'low';

@@ -1,3 +1,5 @@
+import { uptimeMs } from '../../lib/Stopwatch';
+
 /** Told when a window closes over lines that it kept back. */
 export interface ThrottleFlush {
   key: string;
@@ -6,9 +8,11 @@ export interface ThrottleFlush {
 }
 
 interface Window {
-  firstAt: number;
+  openedAt: number;
   count: number;
 }
+
+const WINDOW_MS = 10_000;
 
 /**
  * Lets a repeated line through once per window. A window is fixed from its first line on, so that a line repeated
@@ -18,48 +22,23 @@ export class LogThrottle {
   /** In the order in which they opened. */
   private readonly windows = new Map<string, Window>();
 
-  constructor(
-    private readonly windowMs = 10_000,
-    private readonly clock: { now(): number } = Date,
-  ) {}
-
   record(key: string): { emit: boolean; flushes: ThrottleFlush[] } {
-    const now = this.clock.now();
+    const now = uptimeMs();
     const flushes = this.closeExpired(now);
     const open = this.windows.get(key);
-    if (open) {
-      open.count += 1;
-      return { emit: false, flushes };
-    }
-    this.windows.set(key, { firstAt: now, count: 1 });
-    return { emit: true, flushes };
-  }
-
-  flushAll(): ThrottleFlush[] {
-    const now = this.clock.now();
-    const flushes: ThrottleFlush[] = [];
-    for (const [key, window] of this.windows) collect(flushes, key, window, now);
-    this.reset();
-    return flushes;
-  }
-
-  reset(): void {
-    this.windows.clear();
+    if (open) open.count += 1;
+    else this.windows.set(key, { openedAt: now, count: 1 });
+    return { emit: !open, flushes };
   }
 
   private closeExpired(now: number): ThrottleFlush[] {
     const flushes: ThrottleFlush[] = [];
-    for (const [key, window] of this.windows) {
-      const age = now - window.firstAt;
-      // A negative age means that the device's clock was set back: the window would stay open for as long.
-      if (age >= 0 && age < this.windowMs) break;
+    for (const [key, { openedAt, count }] of this.windows) {
+      const windowMs = now - openedAt;
+      if (windowMs < WINDOW_MS) break;
       this.windows.delete(key);
-      collect(flushes, key, window, now);
+      if (count > 1) flushes.push({ key, suppressed: count - 1, windowMs });
     }
     return flushes;
   }
-}
-
-function collect(flushes: ThrottleFlush[], key: string, { firstAt, count }: Window, now: number): void {
-  if (count > 1) flushes.push({ key, suppressed: count - 1, windowMs: now - firstAt });
 }

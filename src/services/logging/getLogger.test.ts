@@ -27,13 +27,14 @@ async function start() {
   return { getLogger, context, buffered: () => LogBufferService.getInstance().getRecentLogs() };
 }
 
-test('a repeated line is printed once per window and counted when the window has closed', async () => {
+test('a repeated line is printed once per window and counted when it has closed, whatever the date says', async () => {
   const { getLogger, buffered } = await start();
   const log = getLogger('web-socket');
   for (let i = 0; i < 5; i += 1) log.info('Conectando');
   log.info('Uma vez só');
   for (let i = 0; i < 3; i += 1) log.warn('Sem resposta');
   vi.advanceTimersByTime(12_000);
+  vi.setSystemTime(0);
   log.debug('Abaixo do nível mínimo de produção');
   getLogger('http').info('Depois');
 
@@ -140,7 +141,7 @@ test('the log session outlives a start, the boot does not', async () => {
   const boot = async (store: KeyValueStore) => {
     const { getLogger, context, buffered } = await start();
     getLogger('boot').info('Cedo');
-    return { ids: await context.initLogContext(store), context, early: buffered()[0]?.data };
+    return { ids: await context.initLogContext(store), early: buffered()[0]?.data };
   };
   const first = await boot(storage);
   expect(first.early).toEqual({ _boot: first.ids.bootId, _session: first.ids.bootId });
@@ -150,10 +151,6 @@ test('the log session outlives a start, the boot does not', async () => {
   const second = await boot(storage);
   expect(second.ids.sessionId).toBe(first.ids.sessionId);
   expect(second.ids.bootId).not.toBe(first.ids.bootId);
-
-  await second.context.resetLogSession(storage);
-  vi.resetModules();
-  expect((await boot(storage)).ids.sessionId).toBe(second.context.getLogContext().sessionId);
 
   storage.fail('get');
   vi.resetModules();

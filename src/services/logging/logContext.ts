@@ -23,26 +23,13 @@ export async function initLogContext(storage: KeyValueStore = device.storage): P
   if (isInitialized) return context;
   try {
     const stored = await storage.get(SESSION_KEY);
-    if (stored) context = { bootId, sessionId: stored };
-    else await startSession(storage);
+    context = { bootId, sessionId: stored || createId('s') };
+    if (!stored) await storage.set(SESSION_KEY, context.sessionId);
   } catch {
     // The logger can't report a failure of its own store.
   }
   isInitialized = true;
   return context;
-}
-
-export async function resetLogSession(storage: KeyValueStore = device.storage): Promise<void> {
-  try {
-    await startSession(storage);
-  } catch {
-    // The new session still marks the lines of this start.
-  }
-}
-
-async function startSession(storage: KeyValueStore): Promise<void> {
-  context = { bootId, sessionId: createId('s') };
-  await storage.set(SESSION_KEY, context.sessionId);
 }
 
 function createId(prefix: string): string {

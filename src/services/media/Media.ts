@@ -18,6 +18,9 @@ export interface Media {
   urlFallback?: string;
   thumbnailUrl?: string;
   thumbnailUrlFallback?: string;
+  /** Other spellings of `thumbnailUrl`, by which the server names it at times. */
+  thumbnail?: string;
+  thumbnail_url?: string;
   duration?: number;
   displayDuration?: number;
   isActive?: boolean;

@@ -161,6 +161,21 @@ test('files that didn’t come are asked for again, after pauses that grow, unti
   expect(asked).toEqual([0, 30, 90, 210]);
 });
 
+test('a file that goes missing after all were there is fetched again at the next look', async () => {
+  const { controller, downloads, lists, correct } = start();
+  await controller.setMedias([onDisk(item('a')), onDisk(item('b'))]);
+  await downloads[0]?.end();
+  await vi.advanceTimersByTimeAsync(HOUR);
+  correct(item('b', { isDownloaded: false }));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(downloads.length).toBe(2);
+  await downloads[1]?.finish('b');
+  await downloads[1]?.end();
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(lists).toEqual(['ab', 'a', 'ab']);
+  expect(downloads.length).toBe(2);
+});
+
 test('a file that a player misses is left out at once, also one of a former list', async () => {
   const { controller, lists, correct } = start();
   await controller.setMedias(['a', 'b', 'c'].map((id) => onDisk(item(id))));

@@ -1,5 +1,5 @@
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
-import { guarded } from '../../lib/guarded';
+import { guarded, guardedSync } from '../../lib/guarded';
 import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
@@ -18,8 +18,6 @@ import {
   isOnDisk,
 } from './playability';
 import { computeGraceFallback, processIncomingMedias, selectMediaToPredownload } from './playlistChanges';
-
-export type { MediaControllerCallbacks };
 
 const log = getLogger('media-controller');
 
@@ -42,11 +40,14 @@ type Cache = Pick<
  */
 export class MediaController {
   private readonly playlist: PlaylistStateManager;
-  private readonly navigation: NavigationEngine;
+  private readonly nav: NavigationEngine;
   private readonly schedule: ScheduleChecker;
   private readonly stopListening: () => void;
   /** Counts the lists: what an older one still has to say about its downloads changes nothing. */
   private version = 0;
+  /** What is missing is being fetched, or will be after a pause. */
+  private isFetching = false;
+  private isKeepingPrevious = false;
 
   constructor(
     callbacks: Partial<MediaControllerCallbacks>,
@@ -54,24 +55,40 @@ export class MediaController {
     private readonly owner: Pick<Screen, 'refreshMediasNow'> = screen,
   ) {
     this.playlist = new PlaylistStateManager(callbacks);
-    this.navigation = new NavigationEngine(this.playlist);
-    this.schedule = new ScheduleChecker(() => this.checkSchedule());
+    this.nav = new NavigationEngine(this.playlist);
+    this.schedule = new ScheduleChecker(
+      this.playlist,
+      () => this.recalculateFromRawMedias(),
+      (before) => {
+        this.fetchLost();
+        this.refreshAtTransition(before.length, this.playlist.medias.length);
+      },
+    );
     this.stopListening = cache.onFileCorrected((media) => this.takeFiles([media]));
+    log.info('MediaController inicializado (fachada orquestradora)');
   }
 
   /** Takes a whole new list. It is played as soon as its files are there; they are fetched in the background. */
   async setMedias(medias: readonly Media[]): Promise<void> {
     this.version += 1;
     const { version, playlist } = this;
-    this.navigation.cancelPending();
+    this.nav.cancelPending();
+    log.info('Atualizando mídias', { received: medias.length, currentIndex: playlist.currentIndex });
     // A list mostly comes with a connection, and is judged by the time.
     ensureServerTimeSync();
     const received = processIncomingMedias(medias, [...playlist.medias, ...playlist.rawMedias]);
     playlist.setRawMedias(filterPreScheduleValid(received, getCurrentTime()));
-    this.recalculateFromRawMedias();
-    log.info('Mídias atualizadas', { received: medias.length, playable: playlist.medias.length });
+    this.recalculateFromRawMedias('setMedias');
+    log.info('Mídias atualizadas', {
+      processed: received.length,
+      effective: playlist.medias.length,
+      notPlayable: received.length - filterActiveMedia(received).length,
+      currentIndex: playlist.currentIndex,
+    });
+    this.isFetching = true;
     // Also what isn't to be shown now: the next start may be without a network.
     await this.cache.saveCachedMediaList(received);
+    if (received.length === 0) log.info('Cache limpo - playlist vazia recebida');
     if (version === this.version) void this.download(version);
   }
 
@@ -82,29 +99,24 @@ export class MediaController {
     );
   }
 
-  /** Looks again at what is playable now. */
-  recalculateFromRawMedias(): void {
-    const now = getCurrentTime();
-    const { rawMedias, medias } = this.playlist;
-    const playable = filterActiveMedia(rawMedias, now);
-    const isWaitingForFiles =
-      playable.length === 0 &&
-      rawMedias.some((media) => isMediaInSchedule(media, now) && !isMediaExpired(media, now));
-    if (isWaitingForFiles) {
-      const latest = indexById(rawMedias);
-      const earlier = medias.map((media) => latest.get(media.id) ?? media);
-      this.playlist.applyPlayable(computeGraceFallback(earlier, now, SCHEDULE_FALLBACK_GRACE_MS));
-    } else {
-      this.playlist.applyPlayable(playable);
-    }
-    this.schedule.arm(rawMedias);
+  /** Looks again at what is playable now. Never fails. The label is for the log. */
+  recalculateFromRawMedias(label = 'recalculateFromRawMedias'): void {
+    guardedSync(log.error, 'Erro em recalculateFromRawMedias', () =>
+      this.playlist.applyPlayable(this.choosePlayable(label)),
+    );
+    this.schedule.arm();
   }
 
   /** Fetches the file of an item anew; the old one plays until then. Gives whether it was replaced. */
   async invalidateMediaCache(mediaId: string, { newUrl }: { newUrl?: string } = {}): Promise<boolean> {
+    log.info('Invalidando cache de mídia', { mediaId });
     const isReplaced = await this.cache.invalidateMediaCache(mediaId, newUrl);
-    if (isReplaced) this.takeFiles(await this.cache.getCachedMediaList());
-    return isReplaced;
+    if (!isReplaced) return false;
+    this.takeFiles(await this.cache.getCachedMediaList());
+    const position = this.playlist.rawMedias.findIndex(({ id }) => id === mediaId);
+    if (position < 0) log.warn('Mídia não encontrada no estado local para invalidação', { mediaId });
+    else log.info('Estado da mídia atualizado após invalidação', { mediaId, position });
+    return true;
   }
 
   getMedias(): Media[] {
@@ -112,42 +124,72 @@ export class MediaController {
   }
 
   async nextMedia(): Promise<void> {
-    this.navigation.next();
+    this.nav.next();
   }
 
   async previousMedia(): Promise<void> {
-    this.navigation.previous();
+    this.nav.previous();
   }
 
   async goToMedia(index: number): Promise<void> {
-    this.navigation.goToMedia(index);
+    this.nav.goToMedia(index);
   }
 
   skipToNextCached(): boolean {
-    return this.navigation.skipToNextCached();
+    return this.nav.skipToNextCached();
   }
 
   /** From now on it tells nobody anything. */
   dispose(): void {
+    const { medias, currentIndex } = this.playlist;
+    log.info('Disposing controller', { count: medias.length, currentIndex });
     this.version += 1;
-    this.navigation.cancelPending();
+    this.nav.cancelPending();
     this.schedule.dispose();
     this.stopListening();
     this.playlist.dispose();
     log.debug('Controller disposed successfully');
   }
 
-  private checkSchedule(): void {
-    const { length: before } = this.playlist.medias;
-    ensureServerTimeSync();
-    this.recalculateFromRawMedias();
-    const { length: after } = this.playlist.medias;
-    if (before === after) return;
-    log.info('Schedule boundary change detected', { before, after });
-    // A shop that opens or closes: the owner may have changed the playlist meanwhile.
-    if (before > 0 && after > 0) return;
+  private choosePlayable(label: string): Media[] {
+    const now = getCurrentTime();
+    const { rawMedias, medias } = this.playlist;
+    const playable = filterActiveMedia(rawMedias, now);
+    const isWaitingForFiles =
+      playable.length === 0 &&
+      rawMedias.some((media) => isMediaInSchedule(media, now) && !isMediaExpired(media, now));
+    const latest = indexById(rawMedias);
+    const earlier = isWaitingForFiles ? medias.map((media) => latest.get(media.id) ?? media) : [];
+    const kept = computeGraceFallback(earlier, now, SCHEDULE_FALLBACK_GRACE_MS);
+
+    const isKeepingPrevious = kept.length > 0;
+    if (isKeepingPrevious && !this.isKeepingPrevious) {
+      log.info(`${label}: grace fallback — keeping previous playlist`, { count: kept.length });
+    }
+    if (playable.length > 0 && this.isKeepingPrevious) {
+      log.info('download callback: grace fallback cleared — real content available');
+    }
+    this.isKeepingPrevious = isKeepingPrevious;
+    return isKeepingPrevious ? kept : playable;
+  }
+
+  /** A shop that opens or closes: the owner may have changed the playlist meanwhile. */
+  private refreshAtTransition(before: number, after: number): void {
+    if (before > 0 === after > 0) return;
     const reason = before === 0 ? 'schedule_empty_to_active' : 'schedule_active_to_empty';
     void guarded(log.warn, 'Schedule transition refresh failed', () => this.owner.refreshMediasNow(reason));
+  }
+
+  /** Files may vanish long after all were there. */
+  private fetchLost(): void {
+    const lost = this.playlist.rawMedias.filter((media) => !isOnDisk(media));
+    if (this.isFetching || lost.length === 0) return;
+    log.info('recalculateFromRawMedias: triggering downloads', {
+      count: lost.length,
+      ids: lost.slice(0, 5).map(({ id }) => id),
+    });
+    this.isFetching = true;
+    void this.download(this.version);
   }
 
   /** Again and again while files are missing: the next list may be long in coming. */
@@ -157,9 +199,18 @@ export class MediaController {
         this.fetchFiles(version),
       );
       if (version !== this.version) return;
-      const isComplete = this.playlist.rawMedias.every(isOnDisk);
+      const { rawMedias } = this.playlist;
+      const isComplete = rawMedias.every(isOnDisk);
+      log.info('Downloads concluídos em background', {
+        total: rawMedias.length,
+        playable: filterActiveMedia(rawMedias).length,
+        downloaded: rawMedias.filter(isOnDisk).length,
+      });
       if (medias && (isComplete || attempt === 1)) this.playlist.emitDownloadsCompleted(medias);
-      if (isComplete) return;
+      if (isComplete) {
+        this.isFetching = false;
+        return;
+      }
       await sleep(computeBackoffDelay({ attempt, ...MISSING_FILES_PAUSE }));
     }
   }

@@ -6,8 +6,9 @@ import { httpService, type HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
 import type { Media } from './Media';
+import { filterActiveMedia } from './playability';
 import { readMediaFields } from './serverMedia';
-import { inferTypeFromUrl } from './urls';
+import { extensionOf, inferTypeFromUrl } from './urls';
 
 const log = getLogger('media-service');
 
@@ -28,18 +29,30 @@ export class MediaService {
   async getMedias(): Promise<FetchedPlaylist> {
     log.info('Buscando mídias do servidor...');
     try {
-      const medias = (await this.http.getMediaList()).map(normalizeMedia);
+      const items = await this.http.getMediaList();
+      log.info(`${items.length} mídias recebidas do servidor`);
+      const medias = items.map(normalizeMedia);
       const active = medias.filter(({ isActive }) => isActive).length;
       log.info(
         `Mídias normalizadas: ${medias.length} total, ${active} ativas, ${medias.length - active} inativas`,
       );
       return { origin: 'server', medias };
     } catch (error) {
-      log.warn(`Erro ao buscar mídias do servidor: ${errorText(error)}`);
-      if (error instanceof HttpError && error.isFromApi) throw error;
+      const originalError = errorText(error);
+      if (error instanceof HttpError && error.isFromApi) {
+        log.error(`Erro ao buscar mídias do servidor: ${originalError}`);
+        throw error;
+      }
+      log.warn('Servidor indisponível - usando cache local como fallback', { originalError });
       const medias = await this.cache.getCachedMediaList();
-      if (medias.length === 0) throw error;
-      log.info('Usando mídias em cache (modo offline)', { totalCached: medias.length });
+      if (medias.length === 0) {
+        log.error('Falha ao buscar cache local - sem mídias disponíveis', { originalError });
+        throw error;
+      }
+      log.info('Usando mídias em cache (modo offline)', {
+        totalCached: medias.length,
+        active: filterActiveMedia(medias).length,
+      });
       return { origin: 'cache', medias };
     }
   }
@@ -55,6 +68,7 @@ function normalizeMedia(item: unknown): Media {
       mediaId: id.slice(0, 8) || 'unknown',
       backendType: fields.type,
       urlBasedType: type,
+      urlExtension: url === undefined ? 'no-url' : extensionOf(url) || 'unknown',
     });
   }
   const isDisplayDurationGiven = asRecord(item)['displayDuration'] != null;

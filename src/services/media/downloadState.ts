@@ -1,7 +1,7 @@
-/** What is known of an item's file, and how it passes from one version of a list to the next. */
+/** What a media's record tells of its file, and how that passes from one version of a list to the next. */
 import type { Media } from './Media';
 import { isOnDisk } from './playability';
-import { urlsAreEquivalent } from './urls';
+import { isProbablyUnauthorizedFirebaseUrl, urlsAreEquivalent } from './urls';
 
 const FILE_FIELDS = [
   'localPath',
@@ -11,8 +11,46 @@ const FILE_FIELDS = [
   'downloadVersion',
 ] as const;
 
-export function indexById(medias: readonly Media[]): Map<string, Media> {
-  return new Map(medias.flatMap((media) => (media.id ? [[media.id, media]] : [])));
+/** Tells files apart. One that has replaced another may have its name. */
+export const fileKey = ({ localPath = '', fileSize = 0 }: Media): string => `${localPath}:${fileSize}`;
+
+export const canBeFetched = ({ url }: Media): boolean =>
+  Boolean(url) && !isProbablyUnauthorizedFirebaseUrl(url ?? '');
+
+/** Which version of its object the server has now. Empty for a media that it hasn't optimised. */
+export const versionOf = ({ metadata }: Media): string => String(metadata?.optimization?.versionTs ?? '');
+
+/** Whether the server has replaced the object under its address since the media's file was fetched. */
+export function isFileOutdated(media: Media): boolean {
+  const { url, downloadSourceUrl, downloadVersion } = media;
+  const version = versionOf(media);
+  // Lists that say nothing of a version don't disprove the file.
+  if (!version || downloadVersion === undefined || downloadVersion === version) return false;
+  return urlsAreEquivalent(url, downloadSourceUrl);
+}
+
+/** Whether the server names another object now. The same one on another host, or signed anew, is the same file. */
+export function hasMoved({ url, downloadSourceUrl }: Media): boolean {
+  return Boolean(url && downloadSourceUrl) && !urlsAreEquivalent(url, downloadSourceUrl);
+}
+
+/** Whether the media has its file, and not that of an earlier address or version. */
+export function hasRightFile(media: Media): boolean {
+  return isOnDisk(media) && !hasMoved(media) && !isFileOutdated(media);
+}
+
+export function withCachedFile(media: Media, localPath: string, fileSize: number): Media {
+  return {
+    ...media,
+    localPath,
+    fileSize,
+    isDownloaded: true,
+    downloadProgress: 100,
+    downloadInProgress: false,
+    downloadedAt: new Date().toISOString(),
+    downloadVersion: versionOf(media),
+    ...(media.url && { downloadSourceUrl: media.url }),
+  };
 }
 
 export function withoutFile(media: Media): Media {
@@ -31,14 +69,6 @@ export function withFileOf(media: Media, known: Media): Media {
   return { ...changed, isDownloaded, downloadProgress };
 }
 
-/** Tells files apart. One that has replaced another may have its name. */
-export const fileKey = ({ localPath = '', fileSize = 0 }: Media): string => `${localPath}:${fileSize}`;
-
-/** The same object on another host, or signed anew, is the same file. */
-export function downloadUrlChanged({ url }: Media, { downloadSourceUrl }: Media): boolean {
-  return Boolean(url && downloadSourceUrl) && !urlsAreEquivalent(url, downloadSourceUrl);
-}
-
 /** A list with what another one knows of its files. The same list when that changes nothing. */
 export function withFilesOf(medias: readonly Media[], known: readonly Media[]): readonly Media[] {
   const byId = indexById(known);
@@ -52,9 +82,8 @@ export function withFilesOf(medias: readonly Media[], known: readonly Media[]): 
   return isChanged ? merged : medias;
 }
 
-/** The same, but what `known` doesn't have stays as it is. */
-export function withFilesOnDisk(medias: readonly Media[], known: readonly Media[]): readonly Media[] {
-  return withFilesOf(medias, known.filter(isOnDisk));
+export function indexById(medias: readonly Media[]): Map<string, Media> {
+  return new Map(medias.flatMap((media) => (media.id ? [[media.id, media]] : [])));
 }
 
 function isSameFile(a: Media, b: Media): boolean {

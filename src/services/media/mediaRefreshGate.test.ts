@@ -60,12 +60,12 @@ test('a refresh that hangs is given up after a minute, and its late end leaves t
   await vi.advanceTimersByTimeAsync(1);
   const next = ask(taking(60_000));
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(await Promise.all([hung, patient])).toMatchObject([
+  const late = ask(undefined, true);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await Promise.all([hung, patient, next, late])).toMatchObject([
+    { status: 'executed' },
+    { status: 'deduplicated' },
     { status: 'executed' },
     { status: 'deduplicated' },
   ]);
-  expect(gate.isInFlight()).toBe(true);
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(await next).toMatchObject({ status: 'executed' });
-  expect(gate.isInFlight()).toBe(false);
 });

@@ -4,19 +4,17 @@ import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('media-refresh-gate');
 
-export interface MediaRefreshGateOptions {
-  /** For this long after a success, only a forced refresh runs. */
-  minIntervalMs?: number;
-  /** The age from which a running refresh counts as hung. */
-  hardTimeoutMs?: number;
-}
+/** For this long after a success, only a forced refresh runs. */
+const COOLDOWN_MS = 5_000;
+/** The age from which a running refresh counts as hung. */
+const HARD_TIMEOUT_MS = 60_000;
 
-export interface MediaRefreshRequest {
+interface MediaRefreshRequest {
   reason: string;
   forceImmediate?: boolean;
 }
 
-export type MediaRefreshResult =
+type MediaRefreshResult =
   | { status: 'executed'; durationMs: number }
   | { status: 'deduplicated' }
   | { status: 'throttled'; sinceLastMs: number; cooldownMs: number }
@@ -34,15 +32,8 @@ interface Run {
  * who comes while one runs waits for its end, and who comes shortly after it gets none.
  */
 export class MediaRefreshGate {
-  private readonly minIntervalMs: number;
-  private readonly hardTimeoutMs: number;
   private inFlight: Run | null = null;
   private readonly sinceSuccess = new Stopwatch();
-
-  constructor({ minIntervalMs = 5_000, hardTimeoutMs = 60_000 }: MediaRefreshGateOptions = {}) {
-    this.minIntervalMs = minIntervalMs;
-    this.hardTimeoutMs = hardTimeoutMs;
-  }
 
   /** Never rejects. */
   async run(
@@ -53,7 +44,7 @@ export class MediaRefreshGate {
     const running = this.inFlight;
     if (running) {
       const run = { inFlightReason: running.reason, ageMs: now - running.startedAt, reason };
-      if (run.ageMs <= this.hardTimeoutMs) {
+      if (run.ageMs <= HARD_TIMEOUT_MS) {
         log.debug('Refresh deduplicated — piggybacking on in-flight', run);
         await running.finished.catch(() => undefined);
         return { status: 'deduplicated' };
@@ -63,10 +54,10 @@ export class MediaRefreshGate {
     }
 
     const { elapsedMs: sinceLastMs } = this.sinceSuccess;
-    const cooldownMs = this.minIntervalMs;
-    if (!forceImmediate && sinceLastMs < cooldownMs) {
-      log.debug('Refresh throttled (cooldown active)', { reason, sinceLastMs, cooldownMs });
-      return { status: 'throttled', sinceLastMs, cooldownMs };
+    if (!forceImmediate && sinceLastMs < COOLDOWN_MS) {
+      const pause = { sinceLastMs, cooldownMs: COOLDOWN_MS };
+      log.debug('Refresh throttled (cooldown active)', { reason, ...pause });
+      return { status: 'throttled', ...pause };
     }
 
     try {
@@ -80,16 +71,6 @@ export class MediaRefreshGate {
     }
   }
 
-  isInFlight(): boolean {
-    return this.inFlight !== null;
-  }
-
-  /** Forgets everything; a running refresh goes on unseen. */
-  reset(): void {
-    this.inFlight = null;
-    this.sinceSuccess.reset();
-  }
-
   private async start(refresh: () => Promise<void>, reason: string): Promise<void> {
     const run: Run = { finished: refresh(), reason, startedAt: uptimeMs() };
     this.inFlight = run;
@@ -101,22 +82,4 @@ export class MediaRefreshGate {
       if (this.inFlight === run) this.inFlight = null;
     }
   }
-}
-
-let shared: MediaRefreshGate | null = null;
-
-export function getMediaRefreshGate(): MediaRefreshGate {
-  shared ??= new MediaRefreshGate();
-  return shared;
-}
-
-export function resetMediaRefreshGate(): void {
-  shared = null;
-}
-
-export function runMediaRefresh(
-  refresh: () => Promise<void>,
-  request: MediaRefreshRequest,
-): Promise<MediaRefreshResult> {
-  return getMediaRefreshGate().run(refresh, request);
 }

@@ -1,17 +1,11 @@
-const MOST_REMEMBERED = 500;
+import { BoundedMap } from '../../lib/BoundedMap';
 
-/** The order of insertion tells which text was used last. */
-const instants = new Map<string, number>();
+const instants = new BoundedMap<number>(500);
 
 /** The instant of an ISO 8601 text, or NaN. The same few texts are read over and over: at each step, for each item. */
 export function parseDateCached(text: string): number {
-  const known = instants.get(text);
-  const instant = known ?? Date.parse(text);
-  if (known !== undefined) instants.delete(text);
-  else if (instants.size >= MOST_REMEMBERED) {
-    const [oldest] = instants.keys();
-    if (oldest !== undefined) instants.delete(oldest);
-  }
+  const instant = instants.get(text) ?? Date.parse(text);
+  // A known one too, so that what is in use stays.
   instants.set(text, instant);
   return instant;
 }

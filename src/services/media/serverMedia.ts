@@ -29,6 +29,8 @@ const fieldsSchema = v.object({
   urlFallback: text,
   thumbnailUrl: text,
   thumbnailUrlFallback: text,
+  thumbnail: text,
+  thumbnail_url: text,
   duration: number,
   displayDuration: number,
   isActive: flag,

@@ -1,11 +1,10 @@
+import { versionOf } from './downloadState';
 import type { Media } from './Media';
 import { extractUrlPath } from './urls';
 
 /** Equal for two lists that play alike: the same items in the same order, with the same times and versions. */
-export function computeMediaSignature(medias: readonly Media[] | null | undefined): string {
-  return (medias ?? [])
-    .map((media) => [...contentOf(media), media.displayDuration ?? ''].join(':'))
-    .join('|');
+export function computeMediaSignature(medias: readonly Media[]): string {
+  return medias.map((media) => [...contentOf(media), media.displayDuration ?? ''].join(':')).join('|');
 }
 
 /** Equal for two lists that need the same files, in whatever order. */
@@ -16,12 +15,7 @@ export function computeSignature(medias: readonly Media[]): string {
     .join('|');
 }
 
-function contentOf({ id, url, scheduleStart, scheduleEnd, metadata }: Media) {
-  return [
-    id,
-    extractUrlPath(url),
-    scheduleStart ?? '',
-    scheduleEnd ?? '',
-    metadata?.optimization?.versionTs ?? '',
-  ];
+function contentOf(media: Media) {
+  const { id, url, scheduleStart, scheduleEnd } = media;
+  return [id, extractUrlPath(url), scheduleStart ?? '', scheduleEnd ?? '', versionOf(media)];
 }

@@ -3,6 +3,8 @@ const VIDEO_EXTENSIONS = new Set(['mp4', 'webm', 'avi', 'mov', 'mkv', 'flv', 'm3
 // The hosts of the storage that the server keeps its media in.
 const FIREBASE_HOST_HINT = 'firebasestorage.googleapis.com';
 const CLOUD_STORAGE_HOST = 'storage.googleapis.com';
+/** What a signed address has in its query. */
+const GCS_SIGNED_HINTS = ['X-Goog-Algorithm=', 'X-Goog-Signature=', 'GoogleAccessId=', 'Expires='];
 const DEFAULT_BUCKET_DOMAINS = ['.appspot.com', '.firebasestorage.app'];
 
 /**
@@ -13,9 +15,13 @@ const ADDRESS = /^[^?#]*?:\/\/([^/?#]*)([^?#]*)/;
 
 /** What a media is, by its URL's extension: servers name types less reliably than files. */
 export function inferTypeFromUrl(url: string | null | undefined): 'image' | 'video' {
-  if (!url) return 'image';
+  return VIDEO_EXTENSIONS.has(extensionOf(url ?? '')) ? 'video' : 'image';
+}
+
+/** In lower case. The whole path when it has none. */
+export function extensionOf(url: string): string {
   const path = ADDRESS.exec(url)?.[2] ?? url.replace(/[?#].*/s, '');
-  return VIDEO_EXTENSIONS.has(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) ? 'video' : 'image';
+  return path.slice(path.lastIndexOf('.') + 1).toLowerCase();
 }
 
 /**
@@ -40,7 +46,8 @@ export function isProbablyUnauthorizedFirebaseUrl(url: string): boolean {
   return (
     url.includes(FIREBASE_HOST_HINT) &&
     /[?&]alt=media/.test(url) &&
-    !/[?&]token=|X-Goog-Algorithm=|X-Goog-Signature=|GoogleAccessId=|Expires=/.test(url)
+    !/[?&]token=/.test(url) &&
+    !GCS_SIGNED_HINTS.some((hint) => url.includes(hint))
   );
 }
 

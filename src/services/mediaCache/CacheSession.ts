@@ -4,7 +4,7 @@
  */
 export class CacheSession {
   downloadsEnabled = true;
-  isPurging = false;
+  clearingAll = false;
   private life = new AbortController();
 
   get signal(): AbortSignal {
@@ -12,7 +12,7 @@ export class CacheSession {
   }
 
   get allowsDownloads(): boolean {
-    return this.downloadsEnabled && !this.isPurging;
+    return this.downloadsEnabled && !this.clearingAll;
   }
 
   /** Stops whatever runs for the present one. */

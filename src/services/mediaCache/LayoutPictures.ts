@@ -10,7 +10,7 @@ const AT_ONCE = 3;
 
 type Rooms = Pick<
   CacheRooms,
-  'device' | 'session' | 'directory' | 'urlIndex' | 'cachedFiles' | 'layoutImages' | 'transfers'
+  'device' | 'session' | 'directory' | 'urlIndex' | 'cachedFiles' | 'keptPictures' | 'transfers'
 >;
 
 /** Gives layouts their pictures from the disk, so that they show without a network. */
@@ -44,7 +44,7 @@ export class LayoutPictures {
   private async provide(url: string): Promise<string | null> {
     try {
       const path = await this.find(url);
-      if (path) await this.rooms.layoutImages.remember(path);
+      if (path) await this.rooms.keptPictures.remember(path);
       return path;
     } catch (error) {
       log.warn('ensureImageCached falhou (fallback p/ URL remota)', { error: errorText(error) });

@@ -28,11 +28,14 @@ test('reads back every field, and says when all files are there', async () => {
   const medias = [item('a', { ...onDisk, scheduleDays: [1], scheduleEnd: null })];
   await list.save(medias);
   expect(await afterRestart().read()).toEqual(medias);
-  expect(await list.allDownloadedSignature()).toBe(computeSignature(medias));
+  expect(JSON.parse(device.storage.entries.get('media_cache_all_downloaded') ?? '')).toMatchObject({
+    all: true,
+    signature: computeSignature(medias),
+  });
 
   await list.change((stored) => [...stored, item('b')]);
   expect(await afterRestart().read()).toHaveLength(2);
-  expect(await list.allDownloadedSignature()).toBeNull();
+  expect(device.storage.entries.has('media_cache_all_downloaded')).toBe(false);
 });
 
 test('one odd item of the server’s costs nothing', async () => {
@@ -56,14 +59,17 @@ test.each([
   expect(await list.read()).toEqual([item('a')]);
 });
 
-test('an unchanged list costs no write, and a failed one is made good by the next', async () => {
+test('a list is read once, and written when it has changed or when the last write has failed', async () => {
   await list.save([item('a')]);
   const restarted = device.restart();
+  const read = vi.spyOn(restarted.storage, 'get');
   const write = vi.spyOn(restarted.storage, 'set');
   list = new StoredMediaList(restarted.storage);
   await list.read();
   await list.save([item('a')]);
+  await list.read();
   expect(write).not.toHaveBeenCalled();
+  expect(read).toHaveBeenCalledOnce();
 
   restarted.storage.fail('set', { times: 1 });
   await list.save([item('b')]);

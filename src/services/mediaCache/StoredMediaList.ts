@@ -18,8 +18,8 @@ const ALL_DOWNLOADED_KEY = 'media_cache_all_downloaded';
 export class StoredMediaList {
   private readonly text: LongText;
   private readonly turns = new InTurn();
-  /** What is stored, as far as it is known. */
-  private current: string | null = null;
+  /** What is stored, as soon as that is known: a television takes long to read and parse it. */
+  private known: { text: string; medias: readonly Media[] } | null = null;
 
   constructor(private readonly storage: KeyValueStore) {
     this.text = new LongText(CACHE_KEY, storage);
@@ -29,7 +29,7 @@ export class StoredMediaList {
    * Empty when none is stored. Null when there is one that can't be read: then nobody knows which files are needed.
    * Never rejects.
    */
-  read(): Promise<Media[] | null> {
+  read(): Promise<readonly Media[] | null> {
     return this.turns.run(() => this.load());
   }
 
@@ -39,37 +39,23 @@ export class StoredMediaList {
   }
 
   /** Changes the stored list with no other write in between. A list that can't be read stays as it is. */
-  change(change: (medias: Media[]) => readonly Media[]): Promise<void> {
+  change(change: (medias: readonly Media[]) => readonly Media[]): Promise<void> {
     return this.turns.run(async () => {
       const medias = await this.load();
       if (medias) await this.store(change(medias));
     });
   }
 
-  /** The signature of the stored list while every item of it has its file; null otherwise. */
-  async allDownloadedSignature(): Promise<string | null> {
-    try {
-      const { all, signature } = asRecord(JSON.parse((await this.storage.get(ALL_DOWNLOADED_KEY)) ?? 'null'));
-      return all === true && typeof signature === 'string' ? signature : null;
-    } catch {
-      return null;
-    }
-  }
-
-  async forgetAllDownloaded(): Promise<void> {
-    // The next list is written, and the flag with it, even when it is the same.
-    this.current = null;
-    await this.storage.remove(ALL_DOWNLOADED_KEY);
-  }
-
   clear(): Promise<void> {
     return this.turns.run(async () => {
+      this.known = null;
       await this.text.remove();
-      await this.forgetAllDownloaded();
+      await this.storage.remove(ALL_DOWNLOADED_KEY);
     });
   }
 
-  private async load(): Promise<Media[] | null> {
+  private async load(): Promise<readonly Media[] | null> {
+    if (this.known) return this.known.medias;
     try {
       const text = await this.text.read();
       if (text === null) return [];
@@ -78,7 +64,7 @@ export class StoredMediaList {
         log.warn('⚠️ Estrutura de cache inválida - retornando lista vazia');
         return null;
       }
-      this.current = text;
+      this.known = { text, medias: mediaList };
       log.debug('Lista de mídia carregada do cache', { count: mediaList.length, lastUpdated, version });
       return mediaList;
     } catch (error) {
@@ -89,20 +75,24 @@ export class StoredMediaList {
   }
 
   private async store(medias: readonly Media[]): Promise<void> {
-    const list = `{"mediaList":${JSON.stringify(medias.filter(({ id }) => id).map(toStored))},`;
-    if (this.current?.startsWith(list)) return;
+    const stored = medias.filter(({ id }) => id).map(toStored);
+    const list = `{"mediaList":${JSON.stringify(stored)},`;
+    if (this.known?.text.startsWith(list)) return;
     const ts = Date.now();
     const text = `${list}"lastUpdated":"${new Date(ts).toISOString()}","version":${ts}}`;
+    // Until all of it is written.
+    this.known = null;
     try {
       const isComplete = medias.length > 0 && medias.every(isOnDisk);
       // First, so that a power cut leaves no flag for a list that isn't complete.
-      if (!isComplete) await this.forgetAllDownloaded();
+      if (!isComplete) await this.storage.remove(ALL_DOWNLOADED_KEY);
       await this.text.write(text);
-      this.current = text;
-      if (!isComplete) return;
-      const flag = { all: true, signature: computeSignature(medias), ts };
-      await this.storage.set(ALL_DOWNLOADED_KEY, JSON.stringify(flag));
-      log.debug('Flag ALL_DOWNLOADED marcada');
+      if (isComplete) {
+        const flag = { all: true, signature: computeSignature(medias), ts };
+        await this.storage.set(ALL_DOWNLOADED_KEY, JSON.stringify(flag));
+        log.debug('Flag ALL_DOWNLOADED marcada');
+      }
+      this.known = { text, medias: stored };
     } catch (error) {
       log.error('Erro ao salvar lista no cache', { error: errorText(error) });
     }

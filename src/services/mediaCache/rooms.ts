@@ -6,7 +6,7 @@
  *   which `transfers.owns(name)` holds are in use.
  * - Whatever waits keeps `session.signal` from before the wait, and once that is aborted it writes and reports nothing.
  * - A download that gives `isDownloaded` false changes nothing: the item keeps the file that it had.
- * - An item needs a download when it has no file, when its URL leads elsewhere, or when `isFileOutdated(item)`.
+ * - An item needs a download unless `hasRightFile(item)`.
  * - What nobody names goes through `unneeded.delete()`; who downloads a list that isn't stored yet holds it there.
  * - Attempt counts and cooldowns expire by themselves: there is no periodic clean-up to start or to stop.
  */
@@ -23,7 +23,7 @@ import { RunningDownloads } from './download/RunningDownloads';
 import { Transfers } from './download/Transfers';
 import { CachedFiles } from './files/CachedFiles';
 import { CacheDirectory } from './files/CacheDirectory';
-import { LayoutImages } from './files/LayoutImages';
+import { KeptPictures } from './files/KeptPictures';
 import { UnneededFiles } from './files/UnneededFiles';
 import { UrlPathIndex } from './files/UrlPathIndex';
 import { StoredMediaList } from './StoredMediaList';
@@ -39,7 +39,7 @@ export interface CacheRooms {
   readonly cachedFiles: CachedFiles;
   /** The paths of what is on the screen. Only in memory: after a power cut nothing is. */
   readonly filesInUse: Set<string>;
-  readonly layoutImages: LayoutImages;
+  readonly keptPictures: KeptPictures;
   readonly unneeded: UnneededFiles;
   readonly httpCacheStore: HttpCacheMetadataStore;
   readonly retryTracker: DownloadRetryTracker;
@@ -57,8 +57,8 @@ export function makeRooms(on: CacheDevice = device): CacheRooms {
   const storedList = new StoredMediaList(on.storage);
   const urlIndex = new UrlPathIndex();
   const filesInUse = new Set<string>();
-  const layoutImages = new LayoutImages(on.storage);
-  const unneeded = new UnneededFiles(on.files, directory, storedList, layoutImages, filesInUse);
+  const keptPictures = new KeptPictures(on.storage);
+  const unneeded = new UnneededFiles(on.files, directory, storedList, keptPictures, filesInUse);
   const transfers = new Transfers(on.files);
   const rooms = {
     device: on,
@@ -68,7 +68,7 @@ export function makeRooms(on: CacheDevice = device): CacheRooms {
     urlIndex,
     cachedFiles: new CachedFiles(directory, urlIndex, session),
     filesInUse,
-    layoutImages,
+    keptPictures,
     unneeded,
     httpCacheStore: new HttpCacheMetadataStore(on.storage),
     retryTracker: new DownloadRetryTracker(),
@@ -78,39 +78,4 @@ export function makeRooms(on: CacheDevice = device): CacheRooms {
     running: new RunningDownloads(),
   };
   return { ...rooms, downloader: new Downloader(rooms, new FreeSpace(on.files, unneeded, transfers)) };
-}
-
-export interface PlaylistRoom {
-  /**
-   * The list with what is known of its files. Never rejects. `onProgress` hears of it each time that some have come;
-   * what stands at `currentIndex` and after it is fetched first. The newest list has the line for itself: downloads
-   * that only a former one needs end.
-   */
-  ensureAllDownloaded(
-    medias: readonly Media[],
-    onProgress?: (medias: Media[]) => void,
-    currentIndex?: number,
-  ): Promise<Media[]>;
-  /** What runs begins, writes and tells nothing any more. */
-  forgetRuns(): void;
-}
-
-/** None of these rejects. */
-export interface DiskUpkeepRoom {
-  initializeCache(): Promise<void>;
-  /** Corrects what an item says about its file. */
-  reconcileMediaState(media: Media): Promise<Media>;
-  /** After an update: what isn't needed goes, and what is missing will be fetched. */
-  reconcileAllMediasOnDisk(
-    signal?: AbortSignal,
-  ): Promise<{ cleanedOrphans: number; markedForRedownload: number; totalFilesChecked: number }>;
-}
-
-export interface MediaRemovalRoom {
-  /** Fetches the file of a media anew; the old one stays until the new one is whole. Gives whether it came. */
-  invalidateMediaCache(mediaId: string, newUrl?: string): Promise<boolean>;
-  /** Leaves nothing behind for the next owner of the screen, also not of what is on its way. */
-  clearAll(): Promise<void>;
-  /** Before a reload of the player's logic: no file is deleted. */
-  shutdown(): void;
 }

@@ -21,7 +21,7 @@ export class InstallReports {
 
   constructor(private readonly owner: Pick<Screen, 'send' | 'isAuthenticated'> = screen) {}
 
-  tell(
+  reportNativeUpdateStatus(
     phase: Report['phase'],
     payload: Pick<NativeUpdatePayload, 'version' | 'versionCode'> | null,
     detail?: string,

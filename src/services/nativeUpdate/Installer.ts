@@ -15,7 +15,7 @@ const INSTALL_LIMIT_MS = 15_000;
 export class Installer {
   constructor(private readonly native: NativeUpdateModule) {}
 
-  async capabilities(): Promise<InstallCapabilities | null> {
+  async getInstallCapabilities(): Promise<InstallCapabilities | null> {
     const capabilities = await this.ask('Failed to get install capabilities', () =>
       this.native.getInstallCapabilities(),
     );
@@ -32,17 +32,23 @@ export class Installer {
       this.native.clearLastInstallResult?.(),
     );
     const { status, message } = result;
-    return { isInstalled: Number(status) === 0, detail: `package_installer_status_${status}: ${message}` };
+    const isInstalled = Number(status) === 0;
+    if (isInstalled) log.info('Silent install: STATUS_SUCCESS confirmado pelo receiver');
+    else log.error('Silent install: FALHA terminal do PackageInstaller', { status, message });
+    return { isInstalled, detail: `package_installer_status_${status}: ${message}` };
   }
 
   /** Rejects when the installation didn't start. When it resolves, this process has survived it. */
   async install(path: string, method: InstallMethod): Promise<void> {
     const isSilent = method === 'silent';
     const timeUp = sleep(INSTALL_LIMIT_MS);
-    await Promise.race([this.native.installApk(toFsPath(path), isSilent), timeUp]);
+    const result = await Promise.race([this.native.installApk(toFsPath(path), isSilent), timeUp]);
+    log.info('Resposta do installApk', { result, isSilent });
     if (!isSilent) return;
     await timeUp;
-    log.warn('Silent install: app ainda vivo após a folga — SO não reiniciou; restaurando player');
+    log.warn(
+      'Silent install: app ainda vivo após a folga — SO não reiniciou; restaurando player (install será reavaliado no próximo boot/oferta)',
+    );
   }
 
   private ask<T>(failureText: string, call: () => Promise<T>): Promise<T | undefined> {

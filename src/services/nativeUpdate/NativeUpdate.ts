@@ -112,7 +112,7 @@ export class NativeUpdate {
     this.isInHand = true;
     await guarded(log.error, 'Update nativo interrompido', async () => {
       const method = await this.judge(payload, installer);
-      if (method) await this.run(payload, method, installer);
+      if (method) await this.runDownloadAndInstall(payload, method, installer);
     });
     this.isInHand = false;
   }
@@ -141,9 +141,14 @@ export class NativeUpdate {
       this.status.setState({ isAvailable: false, ineligibleReason });
       return null;
     };
-    const record = await this.pending.read();
+    const record = await this.pending.readPendingUpdate();
     if (isSameBuildQuarantined(record, versionCode)) {
-      this.reports.tell('failed', payload, `quarentena in-session: install falhou ${record.attempts}x`);
+      log.error('Update nativo em quarentena — build recusado', { versionCode, attempts: record.attempts });
+      this.reports.reportNativeUpdateStatus(
+        'failed',
+        payload,
+        `quarentena in-session: install falhou ${record.attempts}x`,
+      );
       return refuse('quarentena: build falhou repetidamente neste device');
     }
     this.status.setState({
@@ -152,7 +157,7 @@ export class NativeUpdate {
       error: null,
       ineligibleReason: null,
     });
-    const capabilities = await installer.capabilities();
+    const capabilities = await installer.getInstallCapabilities();
     if (capabilities) this.status.setState({ capabilities });
     const build = Number.parseInt(this.platform.build.nativeBuild ?? '', 10);
     const installed = {
@@ -163,19 +168,21 @@ export class NativeUpdate {
     const { eligible, reason } = evaluateEligibility(payload, installed, this.apiHost);
     if (!eligible) {
       // Servers also offer what the screen has already, and that is no failure.
-      if (versionCode > installed.versionCode) this.reports.tell('failed', payload, reason ?? undefined);
+      if (versionCode > installed.versionCode) {
+        this.reports.reportNativeUpdateStatus('failed', payload, reason ?? undefined);
+      }
       return refuse(reason ?? 'inelegível');
     }
 
     // From here on it is worth another attempt, whatever comes in between.
-    await this.pending.save(payload, 'downloading', await this.pending.attemptsOf(versionCode));
+    await this.pending.savePendingUpdate(payload, 'downloading', await this.pending.attemptsOf(versionCode));
     if (!isReachableForDownload(await getNetworkReachability(this.platform.network))) {
       return this.postpone('offline');
     }
     await this.packages.discard();
     if (!(await this.packages.hasRoomFor(payload))) {
       log.warn('Espaço insuficiente para o update nativo', { sizeBytes: payload.sizeBytes });
-      this.reports.tell('failed', payload, 'espaço insuficiente');
+      this.reports.reportNativeUpdateStatus('failed', payload, 'espaço insuficiente');
       return this.postpone('espaço insuficiente');
     }
     const method = resolveInstallMethod(payload.installMethod, capabilities?.canSilentInstall ?? false);
@@ -189,7 +196,7 @@ export class NativeUpdate {
     return null;
   }
 
-  private async run(
+  private async runDownloadAndInstall(
     payload: NativeUpdatePayload,
     method: InstallMethod,
     installer: Installer,
@@ -200,14 +207,17 @@ export class NativeUpdate {
       this.status.setState({ isAvailable: false, ineligibleReason: lock.reason });
       return;
     }
+    log.info('Update nativo elegível — iniciando', { versionCode: payload.versionCode, method });
+    let failure = { line: 'Falha no download do APK nativo', unknown: 'erro no download' };
     try {
       const path = await this.download(payload);
+      failure = { line: 'Falha ao instalar APK nativo', unknown: 'erro na instalação' };
       await this.install(payload, path, method, installer);
     } catch (error) {
-      const text = errorText(error);
-      log.error('Falha no update nativo', { versionCode: payload.versionCode, error: text });
+      const text = errorText(error) || failure.unknown;
+      log.error(failure.line, { versionCode: payload.versionCode, error: text });
       this.status.setState({ isAvailable: false, error: text });
-      this.reports.tell('failed', payload, text);
+      this.reports.reportNativeUpdateStatus('failed', payload, text);
       await this.packages.discard();
     } finally {
       this.lock.release('native');
@@ -216,19 +226,20 @@ export class NativeUpdate {
 
   private async download(payload: NativeUpdatePayload): Promise<string> {
     const attempts = await this.pending.attemptsOf(payload.versionCode);
-    this.reports.tell('downloading', payload);
+    this.reports.reportNativeUpdateStatus('downloading', payload);
     this.status.setState({ isDownloading: true, downloadProgress: 0 });
     try {
       const path = await pausingVideos(this.owner, () =>
-        this.packages.fetch(payload, (downloadProgress) => this.status.setState({ downloadProgress })),
+        this.packages.downloadApk(payload, (downloadProgress) => this.status.setState({ downloadProgress })),
       );
       this.interruptions = 0;
-      await this.pending.save(payload, 'downloaded', attempts);
+      await this.pending.savePendingUpdate(payload, 'downloaded', attempts);
       return path;
     } catch (error) {
       // What the line or the server did wrong may go well another time.
-      if (error instanceof WrongPackage) await this.pending.save(payload, 'downloading', attempts + 1);
-      else this.resumeLater();
+      if (error instanceof WrongPackage) {
+        await this.pending.savePendingUpdate(payload, 'downloading', attempts + 1);
+      } else this.resumeLater();
       throw error;
     } finally {
       this.status.setState({ isDownloading: false });
@@ -242,15 +253,16 @@ export class NativeUpdate {
     method: InstallMethod,
     installer: Installer,
   ): Promise<void> {
+    this.status.setState({ isInstalling: true });
     // The download may have outlasted the lease.
     this.lock.acquire('native');
     const attempts = (await this.pending.attemptsOf(payload.versionCode)) + 1;
-    await this.pending.save(payload, 'installing', attempts);
-    this.reports.tell('installing', payload);
-    this.status.setState({ isInstalling: true });
+    await this.pending.savePendingUpdate(payload, 'installing', attempts);
+    this.reports.reportNativeUpdateStatus('installing', payload);
     this.rest(true);
     try {
       await sleep(PAUSE_MS);
+      log.info('Pausa leve p/ install nativo concluída');
       await installer.install(path, method);
     } finally {
       this.rest(false);

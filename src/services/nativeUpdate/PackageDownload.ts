@@ -36,7 +36,7 @@ export class PackageDownload {
   }
 
   /** Resolves with the address of the package once it has proved to be the offered one. */
-  async fetch(payload: NativeUpdatePayload, onProgress: (percent: number) => void): Promise<string> {
+  async downloadApk(payload: NativeUpdatePayload, onProgress: (percent: number) => void): Promise<string> {
     const { url, versionCode, sizeBytes } = payload;
     const { token } = this.owner;
     await this.discard();
@@ -52,10 +52,10 @@ export class PackageDownload {
     const file = await this.files.info(to);
     const size = file.exists ? file.size : 0;
     const refusal = evaluateDownloadResponse({ status, contentType: headers['content-type'] ?? null, size });
-    if (refusal) throw new Error(`APK inválido: ${refusal}`);
+    if (refusal) throw new Error(rejection(refusal));
     if (sizeBytes && size !== sizeBytes) {
       throw new WrongPackage(
-        `APK inválido: tamanho divergente: baixou ${size}, esperado ${sizeBytes} (truncado/errado)`,
+        rejection(`tamanho divergente: baixou ${size}, esperado ${sizeBytes} (truncado/errado)`),
       );
     }
     await this.verify(to, payload);
@@ -69,8 +69,10 @@ export class PackageDownload {
       if (!file.exists || !md5Equals(file.md5, md5)) {
         throw new WrongPackage('MD5 do APK não confere — download corrompido/adulterado');
       }
+      log.info('APK integrity OK (md5 match)');
       isVerified = true;
     }
+    if (!md5 && !sha256) log.warn('Payload sem md5 — pulando verificação de integridade local');
     // Null for a package that is too large for the device's memory.
     const digest = sha256 ? await this.files.sha256(path) : null;
     if (digest !== null) {
@@ -82,4 +84,9 @@ export class PackageDownload {
     if (!isVerified)
       throw new WrongPackage('APK de outro servidor sem digest que este device possa conferir');
   }
+}
+
+function rejection(reason: string): string {
+  log.error('Download de APK inválido (rejeitado antes do MD5)', { reason });
+  return `APK inválido: ${reason}`;
 }

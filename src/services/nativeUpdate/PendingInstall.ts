@@ -48,18 +48,18 @@ export const isSameBuildQuarantined = (
 export class PendingInstall {
   constructor(private readonly storage: KeyValueStore = device.storage) {}
 
-  async read(): Promise<NativeUpdatePendingRecord | null> {
+  async readPendingUpdate(): Promise<NativeUpdatePendingRecord | null> {
     const text = await guarded(log.warn, 'Falha ao ler update pendente', () => this.storage.get(STORAGE_KEY));
     return text ? safeJsonParse(text, null, RecordSchema) : null;
   }
 
   /** How often this build has failed here. */
   async attemptsOf(versionCode: number): Promise<number> {
-    const record = await this.read();
+    const record = await this.readPendingUpdate();
     return record?.payload.versionCode === versionCode ? record.attempts : 0;
   }
 
-  async save(
+  async savePendingUpdate(
     payload: NativeUpdatePayload,
     phase: NativeUpdatePendingRecord['phase'],
     attempts: number,
@@ -70,7 +70,7 @@ export class PendingInstall {
     );
   }
 
-  async clear(): Promise<void> {
+  async clearPendingUpdate(): Promise<void> {
     await guarded(log.warn, 'Falha ao limpar update pendente', () => this.storage.remove(STORAGE_KEY));
   }
 }

@@ -14,14 +14,14 @@ export async function settleLastUpdate(
   packages: PackageDownload,
   reports: InstallReports,
 ): Promise<NativeUpdatePayload | null> {
-  const record = await pending.read();
+  const record = await pending.readPendingUpdate();
   const result = await installer.takeLastResult();
-  if (result?.isInstalled) reports.tell('installed', record?.payload ?? null);
-  else if (result) reports.tell('failed', record?.payload ?? null, result.detail);
+  if (result?.isInstalled) reports.reportNativeUpdateStatus('installed', record?.payload ?? null);
+  else if (result) reports.reportNativeUpdateStatus('failed', record?.payload ?? null, result.detail);
   if (!record) return null;
 
   const { payload, attempts } = record;
-  const capabilities = await installer.capabilities();
+  const capabilities = await installer.getInstallCapabilities();
   const verdict = classifyPendingOnBoot(record, capabilities?.currentVersionCode ?? -1);
   if (verdict === 'resume') {
     log.info('Retomando update nativo interrompido', { versionCode: payload.versionCode, attempts });
@@ -29,12 +29,16 @@ export async function settleLastUpdate(
   }
   if (verdict === 'quarantined') {
     log.error('Update nativo em QUARENTENA (circuit breaker aberto)', { attempts });
-    reports.tell('failed', payload, `quarantena: install falhou ${attempts}x (circuit breaker)`);
+    reports.reportNativeUpdateStatus(
+      'failed',
+      payload,
+      `quarantena: install falhou ${attempts}x (circuit breaker)`,
+    );
   }
   if (verdict === 'installed') {
     log.info('Update nativo CONCLUÍDO (confirmado no boot)');
-    reports.tell('installed', payload);
-    await pending.clear();
+    reports.reportNativeUpdateStatus('installed', payload);
+    await pending.clearPendingUpdate();
   }
   // A record that is only old stays: the same build may be offered again, and its failures count.
   await packages.discard();

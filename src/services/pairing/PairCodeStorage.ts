@@ -109,7 +109,9 @@ export class PairCodeStorage {
 
   async clearPairCodeFile(): Promise<void> {
     await guarded(log.warn, 'Erro ao remover arquivo de código', async () => {
-      const path = await this.storage.get(FILE_PATH_KEY);
+      const directory = this.files.documentDirectory;
+      // A factory reset may have erased the note of where it lies.
+      const path = (await this.storage.get(FILE_PATH_KEY)) ?? (directory && directory + FILE_NAME);
       if (!path) return;
       await this.files.delete(path);
       await this.storage.remove(FILE_PATH_KEY);

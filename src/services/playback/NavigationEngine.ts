@@ -27,14 +27,17 @@ export class NavigationEngine {
     this.cancelPending();
     const { medias, currentIndex } = this.state;
     const { length } = medias;
-    if (!(requested in medias)) {
+    if (length > 0 && !(requested in medias)) {
       log.warn('Índice inválido', { requested, range: `0-${length - 1}` });
       return;
     }
     const order = Array.from(medias, (_, offset) => (requested + offset) % length);
     const index = order.find((candidate) => {
-      const reason = whyNot(medias[candidate]);
-      if (reason) log.warn(`Skipping media during navigation (${reason})`, { index: candidate });
+      const media = medias[candidate];
+      const reason = whyNot(media);
+      if (reason) {
+        log.warn(`Skipping media during navigation (${reason})`, { index: candidate, mediaId: media?.id });
+      }
       return reason === null;
     });
     if (index === undefined) {
@@ -44,7 +47,8 @@ export class NavigationEngine {
     if (index !== currentIndex) {
       log.info('Navegação realizada', { index, title: medias[index]?.title, type: medias[index]?.type });
     } else if (length === 1 || index !== requested) {
-      log.info('Only playable media — restarting playback at same index', { index, length });
+      const redirected = index !== requested;
+      log.info('Only playable media — restarting playback at same index', { index, length, redirected });
     } else {
       log.debug('goToMedia ignorado — índice já é o atual', { index });
       return;
@@ -55,6 +59,7 @@ export class NavigationEngine {
   /** False when there is no other item whose file is here. */
   skipToNextCached(): boolean {
     const { medias, currentIndex, currentMedia } = this.state;
+    if (medias.length < 2) return false;
     const following = [...medias.slice(currentIndex + 1), ...medias.slice(0, currentIndex)];
     const next = following.find((media) => isOnDisk(media) && whyNot(media) === null);
     if (!next) {
@@ -67,6 +72,7 @@ export class NavigationEngine {
     log.info('[SKIP] Skipping to next cached media', {
       from: currentMedia?.id.slice(0, 8),
       to: next.id.slice(0, 8),
+      steps: following.indexOf(next) + 1,
       type: next.type,
     });
     this.goToMedia(medias.indexOf(next));
@@ -86,7 +92,7 @@ export class NavigationEngine {
       const { medias, currentIndex } = this.state;
       if (medias.length > 0) this.goToMedia((currentIndex + by + medias.length) % medias.length);
     };
-    const elapsed = uptimeMs() - this.state.navigatedAt;
+    const elapsed = uptimeMs() - this.state.lastChangeTimestamp;
     if (elapsed >= MIN_STEP_MS) {
       move();
       return;

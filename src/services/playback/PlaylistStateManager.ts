@@ -20,7 +20,7 @@ export class PlaylistStateManager {
   rawMedias: readonly Media[] = [];
   currentIndex = 0;
   /** When somebody last moved to an item, by the device's uptime. */
-  navigatedAt = -Infinity;
+  lastChangeTimestamp = -Infinity;
   private told = '';
 
   constructor(private callbacks: Partial<MediaControllerCallbacks>) {}
@@ -56,7 +56,7 @@ export class PlaylistStateManager {
   /** To the item that is shown, too: it starts again. */
   markNavigated(index: number): void {
     this.currentIndex = index;
-    this.navigatedAt = uptimeMs();
+    this.lastChangeTimestamp = uptimeMs();
     this.tellCurrent();
   }
 

@@ -1,7 +1,8 @@
 import { getLogger } from '../logging/getLogger';
 import type { Media } from '../media/Media';
 import { parseDateCached } from '../media/parseDateCached';
-import { getCurrentTime, type ServerClock, serverClock } from '../serverClock';
+import { ensureServerTimeSync, getCurrentTime, type ServerClock, serverClock } from '../serverClock';
+import type { PlaylistStateManager } from './PlaylistStateManager';
 
 const log = getLogger('schedule-checker');
 
@@ -26,24 +27,66 @@ export class ScheduleChecker {
   private readonly stopListening: () => void;
 
   constructor(
-    private readonly check: () => void,
+    private readonly playlist: Pick<PlaylistStateManager, 'medias' | 'rawMedias'>,
+    /** Looks at the playlist, and arms the next check. */
+    private readonly recalculate: () => void,
+    private readonly onCheck: (before: readonly Media[]) => void,
     clock: Pick<ServerClock, 'onJump'> = serverClock,
   ) {
-    this.stopListening = clock.onJump(check);
+    this.stopListening = clock.onJump(() => this.check());
   }
 
   /** To be called after each look at the playlist. */
-  arm(medias: readonly Media[]): void {
-    clearTimeout(this.timer);
-    if (medias.length === 0) return;
-    const next = getNextScheduleChange(medias);
+  arm(): void {
+    const { medias, rawMedias } = this.playlist;
+    const isRunning = this.timer !== undefined;
+    this.stop();
+    if (rawMedias.length === 0) return;
+    if (!isRunning) {
+      const counts = { activeCount: medias.length, rawCount: rawMedias.length };
+      log.info('Schedule checker started', { intervalMs: CHECK_PERIOD_MS, ...counts });
+    }
+    const next = getNextScheduleChange(rawMedias);
     const wait = Math.min(next ?? Infinity, CHECK_PERIOD_MS);
     if (next === wait) log.debug('Precise timer scheduled', { next });
-    this.timer = setTimeout(this.check, wait);
+    this.timer = setTimeout(() => this.check(), wait);
   }
 
   dispose(): void {
-    clearTimeout(this.timer);
+    this.stop();
     this.stopListening();
   }
+
+  private check(): void {
+    const { medias: before } = this.playlist;
+    ensureServerTimeSync();
+    this.recalculate();
+    this.logChange(before);
+    this.onCheck(before);
+  }
+
+  private logChange(before: readonly Media[]): void {
+    const { medias } = this.playlist;
+    const hasNewEntries = hasOthersThan(before, medias);
+    const hasRemovals = hasOthersThan(medias, before);
+    if (!hasNewEntries && !hasRemovals) return;
+    log.info('Schedule boundary change detected', {
+      previousCount: before.length,
+      currentCount: medias.length,
+      hasNewEntries,
+      hasRemovals,
+      checkedAt: new Date(getCurrentTime()).toISOString(),
+    });
+  }
+
+  private stop(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+}
+
+/** Whether `medias` has an item that isn't among the known ones. */
+function hasOthersThan(known: readonly Media[], medias: readonly Media[]): boolean {
+  const ids = new Set(known.map(({ id }) => id));
+  return medias.some(({ id }) => !ids.has(id));
 }

@@ -13,8 +13,10 @@ const FIRST_PICTURE_LIMIT_MS = 5_000;
 interface CodecRefreshHost {
   /** Takes the video player down, or brings a new one up. */
   setMounted(isMounted: boolean): void;
-  /** An update or another playlist has the device. */
-  isBlocked(): boolean;
+  /** One that holds keeps the player as it is: something else has the device. */
+  guards(): Readonly<Record<string, boolean>>;
+  /** What the repairs have come to, for the log. */
+  recoveries(): Readonly<Record<string, number>>;
 }
 
 /** Replaces the video player now and then, since hardware decoders wear out, and when nothing else helps. */
@@ -39,29 +41,39 @@ export class CodecRefresh {
     this.videoEnds = 0;
   }
 
-  /** Between two items, after many videos in a row. */
-  get isDue(): boolean {
-    return this.videoEnds >= VIDEO_ENDS && !this.sinceRefresh.isWithin(MIN_AGE_MS);
+  /** Between two items, after many videos in a row. False when there is none now. */
+  refreshWhenDue(onMounted: () => void): boolean {
+    if (this.videoEnds < VIDEO_ENDS || this.sinceRefresh.isWithin(MIN_AGE_MS)) return false;
+    log.info('[CODEC-REFRESH] Proactive threshold reached at media boundary', {
+      videoTransitions: this.videoEnds,
+      hours: (this.sinceRefresh.elapsedMs / 3_600_000).toFixed(1),
+    });
+    return this.refreshVideoCodec('proactive', onMounted);
   }
 
   /** False when there can't be one now. */
-  refresh(source: 'proactive' | 'recovery', onMounted?: () => void): boolean {
+  refreshVideoCodec(source: 'proactive' | 'recovery', onMounted?: () => void): boolean {
     if (this.sinceRemount.isWithin(DEBOUNCE_MS)) {
-      log.warn('[CODEC-REFRESH] Debounced — too soon after last remount', { source });
+      log.warn('[CODEC-REFRESH] Debounced — too soon after last remount', {
+        source,
+        elapsedMs: this.sinceRemount.elapsedMs,
+      });
       return false;
     }
     if (this.phase !== 'idle') {
       log.warn('[CODEC-REFRESH] Already in progress — coalesced');
       return false;
     }
-    if (this.host.isBlocked()) {
-      log.warn('[CODEC-REFRESH] Blocked by guard', { source });
+    const guards = this.host.guards();
+    if (Object.values(guards).includes(true)) {
+      log.warn('[CODEC-REFRESH] Blocked by guard', { source, ...guards });
       return false;
     }
     log.info('[CODEC-REFRESH] Starting codec refresh', {
       source,
       videoTransitions: this.videoEnds,
       timeSinceLastRefresh: this.sinceRefresh.elapsedMs,
+      ...this.host.recoveries(),
     });
     this.phase = 'taken_down';
     this.sinceRemount.start();
@@ -74,6 +86,7 @@ export class CodecRefresh {
         log.warn('[CODEC-REFRESH] Fallback clear — player never reported playing');
         this.phase = 'idle';
       }, FIRST_PICTURE_LIMIT_MS);
+      this.watchSingleVideo(this.singleVideo !== undefined);
       this.host.setMounted(true);
       log.info('[CODEC-REFRESH] Refresh complete — new player mounting');
       onMounted?.();
@@ -92,10 +105,11 @@ export class CodecRefresh {
   /** A video that plays alone never ends, so nothing else would renew its decoder. */
   watchSingleVideo(isSingleVideo: boolean): void {
     clearInterval(this.singleVideo);
+    this.singleVideo = undefined;
     if (!isSingleVideo) return;
     this.singleVideo = setInterval(() => {
       log.info('[CODEC-REFRESH] Single video 6h timer — triggering proactive refresh');
-      this.refresh('proactive');
+      this.refreshVideoCodec('proactive');
     }, SINGLE_VIDEO_AGE_MS);
   }
 

@@ -70,7 +70,11 @@ export class ImageTimer {
     this.showing.start();
     if (isSingleImage) this.repeat(media, durationMs);
     else if (decision.shouldAdvanceImmediately) {
-      log.info('Duração reduzida abaixo do elapsed — avançando imediatamente', { id: media.id, durationMs });
+      log.info('Duração reduzida abaixo do elapsed — avançando imediatamente', {
+        id: media.id,
+        elapsedMs: decision.elapsedMs,
+        durationMs,
+      });
       this.end();
     } else this.timer = setTimeout(() => this.end(), decision.remainingMs);
   }

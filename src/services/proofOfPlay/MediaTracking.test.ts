@@ -16,12 +16,13 @@ const image: Media = {
 };
 const video: Media = { id: 'v', type: 'video', title: 'Pão', url: 'https://loja.tv/v.mp4', duration: 60 };
 
-function start() {
+function start(playlist = [image, video]) {
   const plays: object[] = [];
   const health: object[] = [];
+  const owner = { tvId: 'tv', userId: 'u', isAuthenticated: true };
   const tracking = new MediaTracking(
-    () => [image, video],
-    { tvId: 'tv', userId: 'u', isAuthenticated: true },
+    () => playlist,
+    owner,
     {
       metrics: { enqueue: (event) => void plays.push(event) },
       health: { enqueue: (event) => void health.push(event) },
@@ -33,7 +34,7 @@ function start() {
     vi.advanceTimersByTime(seconds * 1000);
     tracking.handleMediaEnd(status);
   };
-  return { tracking, plays, health, show };
+  return { tracking, plays, health, show, owner };
 }
 
 test('a showing is one record, with its seconds and what became of it', () => {
@@ -63,6 +64,7 @@ test.each<[Media, number, 'auto' | 'error', string, object | null]>([
   ],
   [image, 7, 'auto', 'skipped', { eventType: 'playback_underrun', detail: 'cut_short:70%' }],
   [image, 9, 'auto', 'completed', null],
+  [{ ...image, displayDuration: 0, duration: 5 }, 5, 'auto', 'completed', null],
   [video, 58, 'auto', 'completed', null],
   [video, 50, 'auto', 'skipped', { eventType: 'video_incomplete', detail: 'cut_short:83%' }],
   [video, 6, 'error', 'error', { eventType: 'video_incomplete', detail: 'error:10%' }],
@@ -74,10 +76,22 @@ test.each<[Media, number, 'auto' | 'error', string, object | null]>([
     { eventType: 'viewtime_clamped', actualSec: 20, detail: 'measured=25200s' },
   ],
 ])('%j for %d s, ended as "%s", is %s', (media, seconds, given, status, event) => {
-  const { plays, health, show } = start();
+  const { plays, health, show } = start([media]);
   show(media, seconds, given);
   expect(plays).toMatchObject([{ status }]);
   expect(health).toMatchObject(event ? [event] : []);
+});
+
+test('a showing that ends without a login is reported to nobody, whoever comes next', () => {
+  const { tracking, plays, show, owner } = start();
+  tracking.handleMediaStart(image);
+  owner.isAuthenticated = false;
+  tracking.handleMediaEnd('auto');
+  vi.advanceTimersByTime(60_000);
+  Object.assign(owner, { userId: 'next', isAuthenticated: true });
+  tracking.handleMediaEnd('auto');
+  show(video, 60);
+  expect(plays).toMatchObject([{ mediaId: 'v' }]);
 });
 
 test('a date that is set during a showing doesn’t change its seconds', () => {

@@ -8,7 +8,7 @@ import { metricsBatcher } from '../metricsBatcher';
 import { type Screen, screen } from '../screen';
 import { type HealthEvent, healthEventBatcher } from '../telemetry/healthEventBatcher';
 import { playlistSequenceMonitor, type PlaylistSequenceMonitor } from './PlaylistSequenceMonitor';
-import { clampViewTime, classifyPlaybackShortfall, countsAsCompleted, describeShortfall } from './viewTime';
+import { clampViewTime, classifyPlaybackShortfall, describeShortfall, wasMediaCompleted } from './viewTime';
 
 const log = getLogger('media-tracking');
 
@@ -42,7 +42,7 @@ export class MediaTracking {
     return this.showing?.media.id ?? null;
   }
 
-  readonly handleMediaStart = (media: Media): void => {
+  handleMediaStart(media: Media): void {
     if (!this.isOwned()) return;
     if (media.type !== 'image' && media.type !== 'video') {
       log.debug(`Tipo de mídia não suportado para tracking: ${media.type}`);
@@ -52,18 +52,25 @@ export class MediaTracking {
     this.showing = { media, sessionId, startedAt: new Date(), since: uptimeMs() };
     this.checkSequence(media);
     log.debug('MEDIA_TRACKING_START', { id: media.id, title: media.title, type: media.type, sessionId });
-  };
+  }
 
   /** Does nothing when no item is tracked. */
-  readonly handleMediaEnd = (given: MediaEndStatus = 'completed'): void => {
+  handleMediaEnd(given: MediaEndStatus = 'completed'): void {
     const { showing } = this;
-    if (!showing || !this.isOwned()) return;
+    if (!showing) return;
     this.showing = null;
+    if (!this.isOwned()) {
+      // Kept, it would be reported with a later showing's end, or to the next account.
+      const { isAuthenticated, userId, tvId } = this.owner;
+      const known = { isAuthenticated, hasUserId: Boolean(userId), hasTvId: Boolean(tvId) };
+      log.warn('Token ausente ao enfileirar métricas - ignorando', known);
+      return;
+    }
     const { id } = showing.media;
     const media = this.playlist().find((item) => item.id === id);
     const measured = Math.floor((uptimeMs() - showing.since) / 1000);
     const { value: viewTimeSec, clamped } = clampViewTime(measured, media);
-    const automatic = countsAsCompleted(viewTimeSec, media) ? 'completed' : 'skipped';
+    const automatic = wasMediaCompleted(media, viewTimeSec) ? 'completed' : 'skipped';
     const status = given === 'auto' ? automatic : given;
     if (clamped) this.reportClamped(showing.media, measured, viewTimeSec);
     else if (media) this.reportShortfall(media, given, viewTimeSec);
@@ -79,7 +86,7 @@ export class MediaTracking {
         status,
       }),
     );
-  };
+  }
 
   private isOwned(): boolean {
     const { isAuthenticated, userId, tvId } = this.owner;

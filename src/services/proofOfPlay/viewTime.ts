@@ -1,6 +1,6 @@
 /** Keeps the seconds that are reported for a showing plausible, and tells a full showing from a short one. */
 import type { Media } from '../media/Media';
-import { resolveEffectiveDuration } from '../media/playability';
+import { resolveEffectiveDuration, resolveImageDurationSeconds } from '../media/playability';
 
 /** In seconds. */
 export const MAX_VIEW_TIME_SEC = 21_600;
@@ -35,15 +35,15 @@ export function describeShortfall(status: string, seconds: number, media?: Media
   return duration ? `${label}:${Math.round((seconds / duration) * 100)}%` : label;
 }
 
-const USUAL_SECONDS = { image: 20, video: 30 };
+const USUAL_VIDEO_SEC = 30;
 
 /** Whether a showing that nobody cut short on purpose counts as a full one. */
-export function countsAsCompleted(seconds: number, media: Media | undefined): boolean {
+export function wasMediaCompleted(media: Media | undefined, seconds: number): boolean {
   switch (media?.type) {
     case 'image':
-      return seconds >= 0.8 * (media.displayDuration || USUAL_SECONDS.image);
+      return seconds >= 0.8 * resolveImageDurationSeconds(media);
     case 'video': {
-      const duration = media.duration || USUAL_SECONDS.video;
+      const duration = media.duration || USUAL_VIDEO_SEC;
       return seconds / duration >= FULL_SHARE || duration - seconds <= NOTICEABLE_GAP_SEC;
     }
     case 'text':

@@ -129,17 +129,6 @@ test('an event is given up after three refused batches; a batch that could not b
   ]);
 });
 
-test('a sender that throws leaves the queue as it was, and the next flush free to run', async () => {
-  await queue.enqueue('tv_status', {});
-  screen.send = vi
-    .fn(() => true)
-    .mockImplementationOnce(() => {
-      throw new Error('socket');
-    });
-  expect(await queue.flush()).toBe(0);
-  expect(await queue.flush()).toBe(1);
-});
-
 test('rests after destroy and keeps what it holds; clear leaves nothing for the next owner', async () => {
   await queue.enqueue('tv_status', {});
   await queue.destroy();

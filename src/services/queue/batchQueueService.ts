@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 
 import { EVENT } from '../../constants/events';
-import { errorText } from '../../lib/errorText';
 import { asText } from '../../lib/records';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -153,14 +152,7 @@ export class BatchQueueService {
 
   private async send(): Promise<number> {
     const held = this.queue.items;
-    let wasSent: boolean;
-    try {
-      wasSent = this.owner.send(EVENT.BATCH_EVENTS, buildBatch(held, this.owner.token));
-    } catch (error) {
-      log.error('Falha ao enviar o lote de eventos', { error: errorText(error) });
-      return 0;
-    }
-    if (wasSent) {
+    if (this.owner.send(EVENT.BATCH_EVENTS, buildBatch(held, this.owner.token))) {
       await this.queue.clearItemsKeepMeta();
       log.info('Batch sent successfully', { count: held.length });
       return held.length;

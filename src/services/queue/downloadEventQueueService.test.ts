@@ -54,10 +54,6 @@ test('sends at once what the server takes, and holds the rest over a restart', a
   await hold('before the socket');
   const server = connect((id) => id === 'taken');
   await hold('taken', 'refused');
-  connect(() => {
-    throw new Error('socket');
-  });
-  await hold('broken');
   connect().canReport = false;
   await hold('offline');
   expect(server.heard).toEqual(['taken']);
@@ -65,7 +61,7 @@ test('sends at once what the server takes, and holds the rest over a restart', a
   device = device.restart();
   queue = start();
   await queue.initialize();
-  expect(heldIds()).toEqual(['before the socket', 'refused', 'broken', 'offline']);
+  expect(heldIds()).toEqual(['before the socket', 'refused', 'offline']);
 });
 
 test('holds the first event of each kind and media, and a status list whole', async () => {
@@ -119,5 +115,5 @@ test('events cleared during a flush stay cleared', async () => {
   await queue.clearQueue();
   await vi.advanceTimersByTimeAsync(1000);
   await flushing;
-  expect(queue.getPendingCount()).toBe(0);
+  expect(heldIds()).toEqual([]);
 });

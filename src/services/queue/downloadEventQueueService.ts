@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 
 import { EVENT } from '../../constants/events';
-import { errorText } from '../../lib/errorText';
 import { sleep } from '../../lib/sleep';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -64,7 +63,7 @@ export class DownloadEventQueueService {
     const identifier = identify(type, data);
     if (!this.owner.canReport) {
       log.debug(`Bufferizando ${type} (offline) para envio posterior`, { type, identifier });
-    } else if (this.send(type, data) === null) {
+    } else if (this.send(type, data)) {
       log.info(`Evento ${type} enviado diretamente`, { type, identifier });
       return true;
     } else {
@@ -96,10 +95,6 @@ export class DownloadEventQueueService {
     } finally {
       this.isFlushing = false;
     }
-  }
-
-  getPendingCount(): number {
-    return this.queue.size;
   }
 
   async clearQueue(): Promise<void> {
@@ -152,13 +147,11 @@ export class DownloadEventQueueService {
         gone.add(id);
         continue;
       }
-      const lastError = this.send(type, data);
-      if (lastError === null) {
+      if (this.send(type, data)) {
         sent += 1;
         gone.add(id);
       } else {
-        log.warn('Erro ao enviar evento', { type, error: lastError, attempts: attempts + 1 });
-        failed.set(id, { ...item, attempts: attempts + 1, lastError });
+        failed.set(id, { ...item, attempts: attempts + 1, lastError: 'Send returned false' });
       }
       if (position < held.length - 1) await sleep(PAUSE_BETWEEN_SENDS_MS);
     }
@@ -169,13 +162,8 @@ export class DownloadEventQueueService {
     return sent;
   }
 
-  /** Null when the server has the event, else why it hasn't. */
-  private send(type: string, data: EventData): string | null {
-    try {
-      return this.owner.send(type, data, new Date().toISOString()) ? null : 'Send returned false';
-    } catch (error) {
-      return errorText(error);
-    }
+  private send(type: string, data: EventData): boolean {
+    return this.owner.send(type, data, new Date().toISOString());
   }
 }
 

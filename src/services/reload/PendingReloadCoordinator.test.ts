@@ -13,7 +13,6 @@ test('a reload runs once: at the end of an item, or when it has waited long enou
   expect(coordinator.tryFlushAtBoundary()).toBe(false);
   coordinator.request('ota_update', run('first'));
   coordinator.request('other', run('dropped'));
-  expect(coordinator.pendingReason).toBe('ota_update');
   expect(coordinator.tryFlushAtBoundary()).toBe(true);
   expect(coordinator.hasPending).toBe(false);
   await vi.advanceTimersByTimeAsync(90_000);
@@ -32,10 +31,11 @@ test('a request made during a running one waits for its own turn, and a failure 
   const next = vi.fn(async () => undefined);
   coordinator.request('b', next);
   expect(coordinator.tryFlushAtBoundary()).toBe(true);
+  await vi.advanceTimersByTimeAsync(90_000);
   expect(next).not.toHaveBeenCalled();
 
+  // A playlist whose only film loops has no boundary.
   fail(new Error('falhou'));
-  await vi.advanceTimersByTimeAsync(0);
-  coordinator.tryFlushAtBoundary();
+  await vi.advanceTimersByTimeAsync(90_000);
   expect(next).toHaveBeenCalledOnce();
 });

@@ -4,7 +4,7 @@ import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('pending-reload');
 
-export const DEFAULT_MAX_WAIT_MS = 90_000;
+const MAX_WAIT_MS = 90_000;
 
 interface PendingReload {
   reason: string;
@@ -15,30 +15,26 @@ interface PendingReload {
 /** Keeps a reload that isn't urgent until the item on the screen has ended, or until it has waited long enough. */
 export class PendingReloadCoordinator {
   private pending: PendingReload | null = null;
-  private deadline: ReturnType<typeof setTimeout> | undefined;
+  private deadline: ReturnType<typeof setInterval> | undefined;
   private isFlushing = false;
 
   get hasPending(): boolean {
     return this.pending !== null;
   }
 
-  get pendingReason(): string | null {
-    return this.pending?.reason ?? null;
-  }
-
-  request(reason: string, executor: () => Promise<void>, maxWaitMs = DEFAULT_MAX_WAIT_MS): void {
+  request(reason: string, executor: () => Promise<void>): void {
     if (this.pending) {
       const { reason: existing } = this.pending;
       log.debug('Reload já pendente — novo pedido coalescido', { existing, incoming: reason });
       return;
     }
     this.pending = { reason, executor, requestedAt: uptimeMs() };
-    log.info('Reload agendado p/ próxima fronteira de mídia', { reason, maxWaitMs });
-    clearTimeout(this.deadline);
-    this.deadline = setTimeout(() => {
+    log.info('Reload agendado p/ próxima fronteira de mídia', { reason, maxWaitMs: MAX_WAIT_MS });
+    // Again and again: the request before it may still be running.
+    this.deadline = setInterval(() => {
       log.warn('Teto de espera atingido — aplicando reload sem fronteira', { reason });
       void this.flush('deadline');
-    }, maxWaitMs);
+    }, MAX_WAIT_MS);
   }
 
   /** True when a request was waiting. `goOn` is called when the logic still runs afterwards. */
@@ -48,12 +44,13 @@ export class PendingReloadCoordinator {
     return true;
   }
 
-  async flush(trigger: 'media_boundary' | 'deadline'): Promise<void> {
+  private async flush(trigger: 'media_boundary' | 'deadline'): Promise<void> {
     const { pending } = this;
     if (this.isFlushing || !pending) return;
     this.isFlushing = true;
     // Before anything is waited for: the deadline must not find a request that a boundary has taken.
-    this.forget();
+    clearInterval(this.deadline);
+    this.pending = null;
     const { reason, executor, requestedAt } = pending;
     log.info('Executando reload pendente', { reason, trigger, waitedMs: uptimeMs() - requestedAt });
     try {
@@ -63,16 +60,6 @@ export class PendingReloadCoordinator {
     } finally {
       this.isFlushing = false;
     }
-  }
-
-  cancel(): void {
-    if (this.pending) log.debug('Reload pendente cancelado', { reason: this.pending.reason });
-    this.forget();
-  }
-
-  private forget(): void {
-    clearTimeout(this.deadline);
-    this.pending = null;
   }
 }
 

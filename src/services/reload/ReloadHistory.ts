@@ -1,15 +1,15 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../logging/safeJsonParse';
 
 const log = getLogger('safe-reload');
 
 export const RELOAD_HISTORY_KEY = '@quenvaris:reload_history';
-export const RELOAD_TELEMETRY_KEY = '@quenvaris:last_reload_event';
-export const STABILITY_GRACE_MS = 120_000;
+const RELOAD_TELEMETRY_KEY = '@quenvaris:last_reload_event';
+const STABILITY_GRACE_MS = 120_000;
 export const RELOAD_WINDOW_MS = 600_000;
 export const MAX_RELOADS = 3;
 
@@ -23,7 +23,7 @@ export interface ReloadEvent {
 
 const eventSchema = v.object({ reason: v.string(), source: v.optional(v.string()), ts: v.number() });
 
-export interface ReloadVerdict {
+interface ReloadVerdict {
   allow: boolean;
   reason: 'ok' | 'circuit_open';
   recentCount: number;
@@ -64,19 +64,11 @@ export class ReloadHistory {
     );
   }
 
-  readonly clear = async (): Promise<void> => {
-    await guarded(log.debug, 'Falha ao limpar histórico de reload', () =>
-      this.storage.remove(RELOAD_HISTORY_KEY),
-    );
-  };
-
-  readonly clearOnStability = (graceMs = STABILITY_GRACE_MS): void => {
+  readonly clearOnStability = (): void => {
     this.stability ??= setTimeout(() => {
       this.stability = undefined;
-      void this.clear().then(() =>
-        log.info('safeReload: app estável após grace period — histórico de reload limpo', { graceMs }),
-      );
-    }, graceMs);
+      void this.clear();
+    }, STABILITY_GRACE_MS);
   };
 
   async saveEvent(event: ReloadEvent): Promise<void> {
@@ -97,4 +89,13 @@ export class ReloadHistory {
       this.storage.remove(RELOAD_TELEMETRY_KEY),
     );
   };
+
+  private async clear(): Promise<void> {
+    await guarded(log.debug, 'Falha ao limpar histórico de reload', () =>
+      this.storage.remove(RELOAD_HISTORY_KEY),
+    );
+    log.info('safeReload: app estável após grace period — histórico de reload limpo', {
+      graceMs: STABILITY_GRACE_MS,
+    });
+  }
 }

@@ -13,11 +13,16 @@ const FLOWS: Readonly<Record<UpdateFlow, { priority: number; leaseMs: number }>>
   scheduled_reload: { priority: 1, leaseMs: 60_000 },
 };
 
+interface UpdateLease {
+  flow: UpdateFlow;
+  since: number;
+}
+
 export type UpdateLockResult = { acquired: true } | { acquired: false; heldBy: UpdateFlow; reason: string };
 
 /** Lets one flow at a time restart or replace the logic; one of higher priority takes the lock over. */
 export class UpdateCoordinator {
-  private lease: { flow: UpdateFlow; since: number } | null = null;
+  private lease: UpdateLease | null = null;
 
   readonly acquire = (flow: UpdateFlow): UpdateLockResult => {
     const holder = this.holder();
@@ -42,7 +47,7 @@ export class UpdateCoordinator {
     this.lease = null;
   };
 
-  readonly holder = (): UpdateFlow | null => {
+  holder(): UpdateFlow | null {
     const { lease } = this;
     if (!lease) return null;
     const heldForMs = uptimeMs() - lease.since;
@@ -50,7 +55,7 @@ export class UpdateCoordinator {
     log.warn('lock expirado (lease TTL) — liberando para self-healing', { flow: lease.flow, heldForMs });
     this.lease = null;
     return null;
-  };
+  }
 
   private grant(flow: UpdateFlow): void {
     this.lease = { flow, since: uptimeMs() };
@@ -59,10 +64,4 @@ export class UpdateCoordinator {
 
 const updateCoordinator = new UpdateCoordinator();
 
-export const {
-  acquire: acquireUpdateLock,
-  release: releaseUpdateLock,
-  holder: activeUpdateFlow,
-} = updateCoordinator;
-
-export const isAnyUpdateActive = (): boolean => activeUpdateFlow() !== null;
+export const { acquire: acquireUpdateLock, release: releaseUpdateLock } = updateCoordinator;

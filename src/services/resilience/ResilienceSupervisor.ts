@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../logging/safeJsonParse';
 import { safeReload } from '../safeReload';
 
 const log = getLogger('resilience-supervisor');

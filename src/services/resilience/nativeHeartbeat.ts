@@ -3,9 +3,9 @@ import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
 import { inTime } from '../../lib/inTime';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type AppHeartbeat } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../logging/safeJsonParse';
 
 const log = getLogger('native-watchdog');
 

@@ -40,12 +40,6 @@ class Link {
       wasShort: durationMs < this.debounceMs,
     };
   }
-
-  reset(): void {
-    clearTimeout(this.timer);
-    this.isUp = true;
-    this.isReported = false;
-  }
 }
 
 /** Reports when a shop loses its internet or the server, and for how long. Short losses are nobody's business. */
@@ -53,7 +47,6 @@ export class HealthConnectivityTracker {
   private readonly internet = new Link(INTERNET_DEBOUNCE_MS);
   private readonly server = new Link(SERVER_DEBOUNCE_MS);
   private flaps: number[] = [];
-  private isFlapping = false;
 
   constructor(private readonly reports: Pick<typeof healthEventBatcher, 'enqueue'> = healthEventBatcher) {}
 
@@ -93,27 +86,15 @@ export class HealthConnectivityTracker {
     } else if (wasShort) this.recordServerFlap();
   }
 
-  reset(): void {
-    this.internet.reset();
-    this.server.reset();
-    this.flaps = [];
-    this.isFlapping = false;
-  }
-
   private recordServerFlap(): void {
     const now = uptimeMs();
+    const isKnown = this.flaps.length >= FLAP_THRESHOLD;
     this.flaps = [...this.flaps, now].filter((at) => now - at <= FLAP_WINDOW_MS);
-    const isFlapping = this.flaps.length >= FLAP_THRESHOLD;
-    if (isFlapping && !this.isFlapping) {
-      const windowSec = FLAP_WINDOW_MS / 1000;
-      log.warn('Servidor em FLAPPING (reconexões rápidas repetidas)', {
-        flaps: this.flaps.length,
-        windowSec,
-      });
-      const detail = `flapping:${this.flaps.length}/${windowSec}s`;
-      this.reports.enqueue({ eventType: 'server_disconnected', detail });
-    }
-    this.isFlapping = isFlapping;
+    const flaps = this.flaps.length;
+    if (isKnown || flaps < FLAP_THRESHOLD) return;
+    const windowSec = FLAP_WINDOW_MS / 1000;
+    log.warn('Servidor em FLAPPING (reconexões rápidas repetidas)', { flaps, windowSec });
+    this.reports.enqueue({ eventType: 'server_disconnected', detail: `flapping:${flaps}/${windowSec}s` });
   }
 }
 

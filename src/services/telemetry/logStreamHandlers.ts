@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 
 import { EVENT } from '../../constants/events';
-import { errorText } from '../../lib/errorText';
 import { asRecord, asText, isRecord } from '../../lib/records';
 import { getLogger } from '../logging/getLogger';
 import { LogBufferService, type LogStreamFilters } from '../logBuffer';
@@ -9,8 +8,6 @@ import { screen, type Screen } from '../screen';
 import type { IncomingMessage } from '../websocket/socketTypes';
 
 const log = getLogger('log-stream');
-
-const HISTORY_ENTRIES = 500;
 
 const FiltersSchema = v.object({
   levels: v.nullish(v.array(v.string())),
@@ -54,20 +51,16 @@ export function createLogStreamHandlers(
       });
       buffer.startStreaming(sessionId, adminConnectionId, filters);
       log.debug('log_stream_start.buffer_configured', { sessionId });
-      try {
-        const isSent = owner.send(EVENT.TV_LOG_STREAM_STARTED, {
-          session_id: sessionId,
-          admin_connection_id: adminConnectionId,
-        });
-        log.debug('log_stream_start.confirmation_sent', { isSent });
-        if (includeBuffer) {
-          log.debug('log_stream_start.sending_buffer', { bufferEntryCount: buffer.getStats().entryCount });
-          buffer.sendBufferedLogs(HISTORY_ENTRIES);
-        }
-        log.info('log_stream_start.completed', { sessionId, adminConnectionId, includeBuffer });
-      } catch (error) {
-        log.error('log_stream_start.failed', { sessionId, adminConnectionId, ...failure(error) });
+      const isSent = owner.send(EVENT.TV_LOG_STREAM_STARTED, {
+        session_id: sessionId,
+        admin_connection_id: adminConnectionId,
+      });
+      log.debug('log_stream_start.confirmation_sent', { isSent });
+      if (includeBuffer) {
+        log.debug('log_stream_start.sending_buffer', { bufferEntryCount: buffer.getStats().entryCount });
+        buffer.sendBufferedLogs();
       }
+      log.info('log_stream_start.completed', { sessionId, adminConnectionId, includeBuffer });
     },
 
     [EVENT.LOG_STREAM_STOP]({ data: payload }: IncomingMessage): void {
@@ -137,15 +130,11 @@ export function createLogStreamHandlers(
       log.warn('log_stream_stop.cannot_send_confirmation', { sessionId });
       return;
     }
-    try {
-      const isSent = owner.send(EVENT.TV_LOG_STREAM_STOPPED, {
-        session_id: sessionId,
-        admin_connection_id: adminConnectionId,
-      });
-      log.debug('log_stream_stop.confirmation_sent', { isSent });
-    } catch (error) {
-      log.error('log_stream_stop.confirmation_failed', { sessionId, adminConnectionId, ...failure(error) });
-    }
+    const isSent = owner.send(EVENT.TV_LOG_STREAM_STOPPED, {
+      session_id: sessionId,
+      admin_connection_id: adminConnectionId,
+    });
+    log.debug('log_stream_stop.confirmation_sent', { isSent });
   }
 }
 
@@ -162,8 +151,4 @@ function presence(payload: unknown) {
 function readFilters(value: unknown): LogStreamFilters | undefined {
   const parsed = v.safeParse(v.nullish(FiltersSchema), value);
   return parsed.success ? (parsed.output ?? undefined) : undefined;
-}
-
-function failure(error: unknown) {
-  return { error: errorText(error), errorStack: error instanceof Error ? error.stack : undefined };
 }

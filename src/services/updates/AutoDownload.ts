@@ -5,13 +5,13 @@ import type { UpdateStatusStore } from './updateStatus';
 
 const log = getLogger('update-manager');
 
-const BASE_DELAY_MS = 30_000;
-const MAX_DELAY_MS = 300_000;
+const AUTO_DL_BASE_DELAY_MS = 30_000;
+const AUTO_DL_MAX_DELAY_MS = 300_000;
 const MOST_RETRIES = 10;
 
 /** Spread, so that a shop's screens don't all ask at once. */
 export const downloadBackoffMs = (retries: number, random = Math.random()): number =>
-  Math.min(MAX_DELAY_MS, Math.floor(BASE_DELAY_MS * 2 ** retries * (0.8 + 0.4 * random)));
+  Math.min(AUTO_DL_MAX_DELAY_MS, Math.floor(AUTO_DL_BASE_DELAY_MS * 2 ** retries * (0.8 + 0.4 * random)));
 
 /** Downloads an offered update by itself, and after a failure again, with growing pauses. */
 export class AutoDownload {
@@ -27,7 +27,7 @@ export class AutoDownload {
   ) {}
 
   /** To be called whenever it may be time for a download. */
-  async tryNow(): Promise<void> {
+  async attemptAutoDownload(): Promise<void> {
     clearTimeout(this.timer);
     const { isUpdateAvailable, isUpdatePending, isDownloading, isApplying, availableVersion } =
       this.status.getState();
@@ -37,20 +37,30 @@ export class AutoDownload {
     const waitMs = this.nextAt - uptimeMs();
     if (waitMs > 0) {
       log.info('Auto-download throttled', { waitMs, retryCount: this.retries });
-      this.timer = setTimeout(() => void this.tryNow(), waitMs);
+      this.timer = setTimeout(() => void this.attemptAutoDownload(), waitMs);
       return;
     }
-    const nextAllowedInMs = downloadBackoffMs(this.retries);
-    this.nextAt = uptimeMs() + nextAllowedInMs;
+    const attempt = this.retries;
+    const backoffMs = downloadBackoffMs(attempt);
+    this.nextAt = uptimeMs() + backoffMs;
     log.info('Auto-download attempt starting', {
-      attempt: this.retries,
-      id: availableVersion,
-      nextAllowedInMs,
+      attempt,
+      id: availableVersion ?? 'unknown',
+      nextAllowedInMs: backoffMs,
+      nextAttemptAt: new Date(Date.now() + backoffMs).toISOString(),
     });
-    this.retries = Math.min(this.retries + 1, MOST_RETRIES);
     await this.service.downloadUpdate();
+    this.retries = Math.min(attempt + 1, MOST_RETRIES);
+    log.info('Auto-download scheduled next backoff', { retryCount: this.retries, backoffMs });
     // Without a network nothing has changed that would call here again.
-    await this.tryNow();
+    await this.attemptAutoDownload();
+  }
+
+  /** To be called when an update has come: the next one need not wait for what went wrong before. */
+  resetBackoff(): void {
+    this.retries = 0;
+    this.nextAt = -Infinity;
+    log.info('Auto-download backoff reset (pending detected)');
   }
 
   stop(): void {

@@ -25,6 +25,8 @@ export interface RestartRequest {
   source: string;
   /** Restarts also a screen that couldn't be brought to rest. */
   insists: boolean;
+  /** The screen takes too long to come to rest, and the restart comes without. */
+  onTimeout: (limit: { timeoutMs: number }) => void;
 }
 
 /**
@@ -44,9 +46,9 @@ export class PreparedRestart {
   /** Settles only when the logic runs on, by rejecting. Whoever asks during a restart shares its outcome. */
   readonly run = (request: RestartRequest): Promise<never> => this.flight.run(() => this.restart(request));
 
-  private async restart({ reason, source, insists }: RestartRequest): Promise<never> {
+  private async restart({ reason, source, insists, onTimeout }: RestartRequest): Promise<never> {
     try {
-      await this.shutDown().catch((error: unknown) => {
+      await this.shutDown(onTimeout).catch((error: unknown) => {
         log.error('Falha no shutdown coordenado', { reason, error: errorText(error) });
         if (!insists) throw error;
       });
@@ -66,14 +68,14 @@ export class PreparedRestart {
     }
   }
 
-  private async shutDown(): Promise<void> {
+  private async shutDown(onTimeout: RestartRequest['onTimeout']): Promise<void> {
     const abort = new AbortController();
     const rest = async () => {
       await this.screen.prepareForReload(abort.signal);
       await this.stopWorkers();
     };
     await inTime(rest(), SHUTDOWN_LIMIT_MS, undefined, () => {
-      log.warn('prepareForReload timeout - proceeding with reload', { timeoutMs: SHUTDOWN_LIMIT_MS });
+      onTimeout({ timeoutMs: SHUTDOWN_LIMIT_MS });
       abort.abort();
     });
   }

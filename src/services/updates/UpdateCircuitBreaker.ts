@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { isWithin } from '../../lib/isWithin';
 import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -60,6 +59,7 @@ export class UpdateCircuitBreaker {
         log.warn('Too many consecutive failures - extended wait', {
           consecutiveFailures,
           waitTimeMs: waitTime,
+          waitTimeMinutes: inMinutes(waitTime),
         });
         const reason = `Too many consecutive failures (${consecutiveFailures}). Extended cooling down.`;
         return { allowed: false, reason, waitTime };
@@ -81,10 +81,9 @@ export class UpdateCircuitBreaker {
 
   async onSuccess(): Promise<void> {
     await this.load();
-    log.info('Operation successful', {
-      previousState: this.state.state,
-      failureCount: this.state.failureCount,
-    });
+    const { state: previousState, failureCount } = this.state;
+    log.info('Operation successful', { previousState, failureCount });
+    if (previousState !== 'CLOSED') log.info('Transitioning to CLOSED after success');
     await this.change(closed());
   }
 
@@ -92,17 +91,24 @@ export class UpdateCircuitBreaker {
     await this.load();
     const { failureThreshold, recoveryTimeoutMs } = this.config;
     const now = Date.now();
-    const failureCount = this.state.failureCount + 1;
-    const opens = this.state.state !== 'CLOSED' || failureCount >= failureThreshold;
-    log.error('Operation failed', { failureCount, currentState: this.state.state, error });
-    await this.change({
-      state: opens ? 'OPEN' : 'CLOSED',
-      failureCount,
+    const currentState = this.state.state;
+    const counts = {
+      failureCount: this.state.failureCount + 1,
       consecutiveFailures: this.state.consecutiveFailures + 1,
       totalAttempts: this.state.totalAttempts + 1,
-      lastFailureTime: now,
-      nextAttemptTime: opens ? now + recoveryTimeoutMs : 0,
-    });
+    };
+    log.error('Operation failed', { ...counts, currentState, error });
+    const isOpen = currentState !== 'CLOSED' || counts.failureCount >= failureThreshold;
+    const nextAttemptTime = isOpen ? now + recoveryTimeoutMs : 0;
+    if (isOpen && currentState !== 'OPEN') {
+      log.warn('Circuit breaker OPEN', {
+        ...counts,
+        nextAttemptTime: new Date(nextAttemptTime).toISOString(),
+        cooldownMinutes: inMinutes(recoveryTimeoutMs),
+      });
+    }
+    const state = isOpen ? 'OPEN' : 'CLOSED';
+    await this.change({ ...counts, state, lastFailureTime: now, nextAttemptTime });
   }
 
   async reset(): Promise<void> {
@@ -116,10 +122,18 @@ export class UpdateCircuitBreaker {
   }
 
   private async read(): Promise<void> {
-    const text = await guarded(log.error, 'Failed to initialize from storage', () =>
-      this.storage.get(STORAGE_KEY),
-    );
-    if (text) this.state = safeJsonParse(text, this.state, CircuitBreakerState);
+    await guarded(log.error, 'Failed to initialize from storage', async () => {
+      const text = await this.storage.get(STORAGE_KEY);
+      if (text === null) return log.info('No previous state found, starting fresh');
+      this.state = safeJsonParse(text, this.state, CircuitBreakerState);
+      const { state, failureCount, consecutiveFailures, lastFailureTime } = this.state;
+      log.info('State loaded from storage', {
+        state,
+        failureCount,
+        consecutiveFailures,
+        lastFailureTime: new Date(lastFailureTime).toISOString(),
+      });
+    });
   }
 
   private async change(change: Partial<CircuitBreakerState>): Promise<void> {
@@ -140,8 +154,10 @@ const closed = (): CircuitBreakerState => ({
   consecutiveFailures: 0,
 });
 
-/** Nothing for a moment that lies ahead: the clock has been set back since. */
+const inMinutes = (ms: number): number => Math.ceil(ms / 60_000);
+
 function remaining(since: number, spanMs: number): number {
   const elapsedMs = Date.now() - since;
-  return isWithin(spanMs, elapsedMs) ? spanMs - elapsedMs : 0;
+  // A moment that lies ahead: the clock has been set back since, and would hold the updates until it has caught up.
+  return elapsedMs < 0 ? 0 : Math.max(0, spanMs - elapsedMs);
 }

@@ -33,11 +33,19 @@ export class UpdateRecord {
     return (await this.getAppliedUpdates()).includes(id);
   }
 
+  async saveAppliedUpdate(id: string): Promise<void> {
+    await guarded(log.error, 'Failed to save applied update', async () => {
+      const ids = [...(await this.appliedUpdatesBut(id)), id].slice(-REMEMBERED);
+      await this.storage.set(APPLIED_UPDATES, JSON.stringify(ids));
+      log.info('Saved applied update', { id });
+    });
+  }
+
   async removeAppliedUpdate(id: string): Promise<void> {
-    const others = (await this.getAppliedUpdates()).filter((each) => each !== id);
-    await guarded(log.error, 'Failed to remove applied update marker', () =>
-      this.storage.set(APPLIED_UPDATES, JSON.stringify(others)),
-    );
+    await guarded(log.error, 'Failed to remove applied update marker', async () => {
+      await this.storage.set(APPLIED_UPDATES, JSON.stringify(await this.appliedUpdatesBut(id)));
+      log.info('Removed invalid applied update marker', { id });
+    });
   }
 
   /** Rejects when it can't be stored: the next start could not tell what became of the update. */
@@ -54,6 +62,13 @@ export class UpdateRecord {
     );
   }
 
+  /** For an update that is given up: the next start must not take it for one that failed. */
+  async forgetApply(): Promise<void> {
+    await guarded(log.warn, 'Failed to remove pending apply marker', () =>
+      this.storage.remove(PENDING_APPLY_UPDATE_ID),
+    );
+  }
+
   /** Tells what became of the update that was applied before this start; null when none was. */
   async settleApply(runningId: string | null): Promise<{ id: string; isApplied: boolean } | null> {
     const settled = await guarded(log.error, 'Failed to reconcile pending apply marker', async () => {
@@ -62,15 +77,11 @@ export class UpdateRecord {
       const isApplied = id === runningId;
       if (isApplied) {
         log.info('Pending apply reconciled as success', { id });
-        const others = (await this.getAppliedUpdates()).filter((each) => each !== id);
-        await this.storage.set(APPLIED_UPDATES, JSON.stringify([...others, id].slice(-REMEMBERED)));
+        await this.saveAppliedUpdate(id);
       } else {
         log.warn(
           'Pending apply marker found but current updateId differs – clearing without marking applied',
-          {
-            id,
-            runningId,
-          },
+          { id, runningId },
         );
       }
       await this.storage.remove(PENDING_APPLY_UPDATE_ID);
@@ -78,5 +89,9 @@ export class UpdateRecord {
       return { id, isApplied };
     });
     return settled ?? null;
+  }
+
+  private async appliedUpdatesBut(id: string): Promise<string[]> {
+    return (await this.getAppliedUpdates()).filter((each) => each !== id);
   }
 }

@@ -1,12 +1,4 @@
-import { device, type BuildFacts, type UpdateManifest, type Updater } from '../../platform';
-
-interface Versions {
-  /** Of the logic in the installed package. */
-  embeddedJsVersion: string | null;
-  otaJsVersion: string | null;
-  /** The package's own logic is what runs. */
-  isEmbeddedLaunch: boolean;
-}
+import type { Device, UpdateManifest } from '../../platform';
 
 export interface RedundancyVerdict {
   redundant: boolean;
@@ -14,12 +6,15 @@ export interface RedundancyVerdict {
 }
 
 /** An update that only repeats the logic of a new package costs a restart and changes nothing. */
-export function evaluateOtaRedundancy(versions: Versions): RedundancyVerdict {
-  if (!versions.isEmbeddedLaunch) {
+export function isOtaRedundantWithEmbedded(
+  manifest: UpdateManifest | undefined,
+  { updater, build }: Pick<Device, 'updater' | 'build'>,
+): RedundancyVerdict {
+  if (!updater.isEmbeddedLaunch) {
     return { redundant: false, reason: 'launch já é um OTA (não-embarcado) — guard não se aplica' };
   }
-  const embedded = versions.embeddedJsVersion?.trim() || null;
-  const ota = versions.otaJsVersion?.trim() || null;
+  const embedded = build.logicVersion?.trim() || null;
+  const ota = manifest?.version?.trim() || null;
   if (embedded === null || ota === null) {
     return {
       redundant: false,
@@ -33,16 +28,4 @@ export function evaluateOtaRedundancy(versions: Versions): RedundancyVerdict {
     };
   }
   return { redundant: false, reason: `OTA jsVersion ${ota} ≠ embarcado ${embedded} — update legítimo` };
-}
-
-export function isOtaRedundantWithEmbedded(
-  manifest: UpdateManifest | null | undefined,
-  updater: Pick<Updater, 'isEmbeddedLaunch'> = device.updater,
-  build: Pick<BuildFacts, 'logicVersion'> = device.build,
-): RedundancyVerdict {
-  return evaluateOtaRedundancy({
-    embeddedJsVersion: build.logicVersion,
-    otaJsVersion: manifest?.version ?? null,
-    isEmbeddedLaunch: updater.isEmbeddedLaunch,
-  });
 }

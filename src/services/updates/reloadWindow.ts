@@ -7,6 +7,9 @@ export interface ReloadWindow {
   reloadWindowEnd: number;
 }
 
+export const fractionalHour = (date: Date): number =>
+  date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600 + date.getMilliseconds() / 3_600_000;
+
 /** Names the night: there is one restart for each. */
 export function localDateKey(date: Date): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0');

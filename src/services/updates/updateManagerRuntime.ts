@@ -5,7 +5,7 @@ import { device, type Device, type PendingUpdate } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { pendingReloadCoordinator } from '../reload/PendingReloadCoordinator';
 import { AutoDownload } from './AutoDownload';
-import { getNetworkReachability } from './networkReachability';
+import { getNetworkReachability, isReachableForDownload } from './networkReachability';
 import { isOtaRedundantWithEmbedded } from './otaRedundancy';
 import { shouldRunUpdateCheck } from './shouldRunUpdateCheck';
 import { UpdateCircuitBreaker } from './UpdateCircuitBreaker';
@@ -19,6 +19,7 @@ import {
 } from './updateStatus';
 
 const log = getLogger('update-manager');
+const pendingLog = getLogger('native-pending-sync');
 
 const POLL_MS = 30_000;
 const AUTO_APPLY_GRACE_MS = 10_000;
@@ -88,14 +89,17 @@ export class UpdateManagerRuntime {
           'isApplying',
           'availableVersion',
         ],
-        () => void this.downloads.tryNow(),
+        () => void this.downloads.attemptAutoDownload(),
       ),
-      this.onChange(['isEnabled', 'isUpdatePending'], () => this.scheduleApply()),
-      this.followNetwork(),
+      this.onChange(['isUpdatePending'], () => {
+        if (this.status.getState().isUpdatePending) this.downloads.resetBackoff();
+      }),
+      this.onChange(['isEnabled', 'isUpdatePending'], () => this.scheduleAutoApply()),
+      this.startNetworkMonitor(),
       this.platform.updater.subscribe((pending) => this.takePending(pending, false)),
     ];
     if (this.isInitialized) this.goOn();
-    else void this.initialize();
+    else void this.initializeUpdateManager();
   }
 
   private stop(): void {
@@ -108,8 +112,8 @@ export class UpdateManagerRuntime {
 
   private goOn(): void {
     this.syncPolling();
-    void this.downloads.tryNow();
-    this.scheduleApply();
+    void this.downloads.attemptAutoDownload();
+    this.scheduleAutoApply();
   }
 
   /** Whether updates run by themselves now. */
@@ -117,32 +121,37 @@ export class UpdateManagerRuntime {
     return this.isRunning && this.status.getState().isEnabled;
   }
 
-  private async initialize(): Promise<void> {
+  private async initializeUpdateManager(): Promise<void> {
     this.isInitialized = true;
     const { updater, build } = this.platform;
+    const { channel, runtimeVersion } = updater;
+    const isEnabled = updater.isEnabled && !OTA_HARD_DISABLED;
+    const currentVersion = build.logicVersion || runtimeVersion || '1.0.0';
+    const currentUpdateCreatedAt = updater.manifest?.createdAt ?? null;
+    log.info('=== OTA INITIALIZATION START ===');
+    log.info('Initializing update manager', {
+      isEnabled,
+      currentVersion,
+      channel,
+      runtimeVersion,
+      currentUpdateId: this.service.runningUpdateId ?? 'embedded',
+      currentUpdateCreatedAt,
+      OTA_HARD_DISABLED,
+    });
     const settled = await this.record.settleApply(this.service.runningUpdateId);
     if (settled?.isApplied) await this.breaker.onSuccess();
     else if (settled) {
       this.refusedId = settled.id;
       await this.breaker.onFailure(`update ${settled.id} não iniciou`);
     }
-    const isEnabled = updater.isEnabled && !OTA_HARD_DISABLED;
-    const { channel, runtimeVersion } = updater;
-    const currentVersion = build.logicVersion || runtimeVersion || '1.0.0';
-    log.info('Update manager initialized', {
-      isEnabled,
-      currentVersion,
-      channel,
-      runtimeVersion,
-      updateId: this.service.runningUpdateId ?? 'embedded',
-    });
-    this.status.setState({
-      isEnabled,
-      currentVersion,
-      channel,
-      runtimeVersion,
-      currentUpdateCreatedAt: updater.manifest?.createdAt ?? null,
-    });
+    this.status.setState({ isEnabled, currentVersion, channel, runtimeVersion, currentUpdateCreatedAt });
+    if (isEnabled) log.info('Update manager initialized');
+    else {
+      const reason = OTA_HARD_DISABLED
+        ? 'OTA_HARD_DISABLED=true (kill switch ativo)'
+        : 'Updater desabilitado no pacote nativo';
+      log.warn('=== OTA DISABLED ===', { reason });
+    }
     // What an earlier run has downloaded waited long enough.
     this.takePending(updater.pending, true);
     this.goOn();
@@ -154,27 +163,47 @@ export class UpdateManagerRuntime {
     });
   }
 
-  private followNetwork(): () => void {
+  private startNetworkMonitor(): () => void {
     const { network } = this.platform;
-    void getNetworkReachability(network).then((reachability) => this.status.setState(reachability));
-    return network.subscribe(({ isConnected: isOnline, isInternetReachable }) =>
-      this.status.setState({ isOnline, isInternetReachable }),
-    );
+    void getNetworkReachability(network).then((reachability) => {
+      this.status.setState(reachability);
+      if (isReachableForDownload(reachability)) return;
+      log.info('Device is offline - update checks will be skipped', reachability);
+    });
+    return network.subscribe(({ isConnected, isInternetReachable }) => {
+      const before = this.status.getState();
+      if (isConnected === before.isOnline && isInternetReachable === before.isInternetReachable) return;
+      const current = { isOnline: isConnected, isInternetReachable };
+      const previous = { isOnline: before.isOnline, isInternetReachable: before.isInternetReachable };
+      log.info('Network status changed', { previous, current });
+      this.status.setState(current);
+    });
   }
 
   private syncPolling(): void {
-    if (!this.isOn) {
+    if (this.isOn) this.startPolling();
+    else if (this.polling !== undefined) {
       clearInterval(this.polling);
       this.polling = undefined;
-    } else if (this.polling === undefined) {
-      this.polling = setInterval(() => this.poll('interval'), POLL_MS);
-      this.poll('immediate');
+      log.info('Polling timer cleaned up on unmount');
     }
+  }
+
+  private startPolling(): void {
+    if (this.polling !== undefined) return;
+    log.info('Starting persistent polling (30-second interval)');
+    this.polling = setInterval(() => this.poll('interval'), POLL_MS);
+    this.poll('immediate');
   }
 
   private poll(reason: 'immediate' | 'interval'): void {
     const now = uptimeMs();
     if (!shouldRunUpdateCheck(reason, now, this.lastCheckAt, this.status.getState())) return;
+    log.debug('Persistent polling check triggered', {
+      reason,
+      now: dateOf(now),
+      lastCheckAt: dateOf(this.lastCheckAt),
+    });
     this.lastCheckAt = now;
     void this.service.checkForUpdate();
   }
@@ -187,16 +216,20 @@ export class UpdateManagerRuntime {
     // One that doesn't start must not keep the next one from being downloaded.
     if (updateId === this.refusedId || updateId === this.heldByPlatform) return;
     this.heldByPlatform = updateId;
-    const { updater, build } = this.platform;
-    const { redundant, reason } = isOtaRedundantWithEmbedded(available, updater, build);
+    const { redundant, reason } = isOtaRedundantWithEmbedded(available, this.platform);
     if (redundant) {
-      log.warn('OTA pendente NATIVO é redundante — NÃO aplicando (reload evitado)', { updateId, reason });
+      pendingLog.warn('OTA pendente NATIVO é redundante — NÃO aplicando (reload evitado)', {
+        updateId,
+        reason,
+      });
       return;
     }
-    log.warn('Update pendente detectado no estado NATIVO — reconciliando p/ auto-apply', {
-      updateId,
-      isUrgent,
-    });
+    pendingLog.warn(
+      isUrgent
+        ? 'Update pendente detectado no estado NATIVO (baixado em sessão anterior) — reconciliando p/ auto-apply'
+        : 'Update pendente detectado no estado NATIVO — reconciliando p/ auto-apply',
+      { updateId },
+    );
     this.service.markUpdatePending(available?.id ?? null, isUrgent);
   }
 
@@ -204,7 +237,7 @@ export class UpdateManagerRuntime {
     return this.isOn && this.status.getState().isUpdatePending;
   }
 
-  private scheduleApply(waitMs = AUTO_APPLY_GRACE_MS): void {
+  private scheduleAutoApply(waitMs = AUTO_APPLY_GRACE_MS): void {
     clearTimeout(this.applyTimer);
     if (!this.mayApply) return;
     this.applyTimer = setTimeout(() => {
@@ -219,13 +252,17 @@ export class UpdateManagerRuntime {
   private async apply(): Promise<void> {
     if (!this.mayApply) return;
     const { allowed, waitTime } = await this.breaker.canExecute();
-    if (!allowed) return this.scheduleApply(waitTime);
+    if (!allowed) return this.scheduleAutoApply(waitTime);
     const outcome = await this.service.applyUpdate();
     // The flow that came first ends soon. A restart that failed would most likely fail again, and each attempt costs
     // the shop a dark screen: the update comes with the next restart.
-    if (outcome === 'postponed') this.scheduleApply();
+    if (outcome === 'postponed') this.scheduleAutoApply();
     else if (outcome === 'failed') await this.breaker.onFailure('o reload não aconteceu');
   }
 }
+
+/** For people: what is measured in uptime, as the clock stands now. */
+const dateOf = (uptime: number): string | null =>
+  uptime === -Infinity ? null : new Date(Date.now() - uptimeMs() + uptime).toISOString();
 
 export const updateManagerRuntime = new UpdateManagerRuntime();

@@ -61,10 +61,21 @@ export class UpdateService {
     this.lock = lock;
   }
 
-  readonly checkForUpdate = (): Promise<void> => this.checking.run(() => this.check());
-  readonly downloadUpdate = (): Promise<void> => this.downloading.run(() => this.download());
+  readonly checkForUpdate = (): Promise<void> => {
+    if (this.checking.isRunning) log.info('Already checking for updates');
+    return this.checking.run(() => this.check());
+  };
+
+  readonly downloadUpdate = (): Promise<void> => {
+    if (this.downloading.isRunning) log.info('Already downloading update');
+    return this.downloading.run(() => this.download());
+  };
+
   /** Settles only when the logic runs on. */
-  readonly applyUpdate = (): Promise<ApplyOutcome> => this.applying.run(() => this.apply());
+  readonly applyUpdate = (): Promise<ApplyOutcome> => {
+    if (this.applying.isRunning) log.warn('applyUpdate já em andamento — chamada duplicada ignorada');
+    return this.applying.run(() => this.apply());
+  };
 
   /** The next check offers the update again. */
   readonly dismissUpdate = (): void => {
@@ -73,10 +84,7 @@ export class UpdateService {
     this.dropOffer();
   };
 
-  readonly getSystemHealthStatus = async (): Promise<{
-    isSystemHealthy: boolean;
-    systemMessages: string[];
-  }> => {
+  readonly getSystemHealthStatus = (): { isSystemHealthy: boolean; systemMessages: string[] } => {
     const { isEnabled, updateError } = this.status.getState();
     return {
       isSystemHealthy: isEnabled && !updateError,
@@ -114,12 +122,18 @@ export class UpdateService {
       return log.info('Device is offline - skipping update check', reachability);
     }
     this.status.setState({ isCheckingForUpdate: true, updateError: null });
+    const { updater } = this.platform;
+    const { channel, runtimeVersion, isEmbeddedLaunch } = updater;
+    const currentUpdateId = this.runningUpdateId ?? 'embedded';
+    // Twice a minute: not for a log that is uploaded, and stored meanwhile.
+    log.debug('Checking for updates...', { channel, runtimeVersion, currentUpdateId, isEmbeddedLaunch });
     try {
-      const answer = await this.platform.updater.check();
+      const answer = await updater.check();
       this.status.setState({ lastSuccessfulCheckAt: Date.now() });
+      log.debug('Update check result', { ...answer, currentUpdateId });
       if (answer.isAvailable) await this.judgeOffer(answer.manifest);
       else {
-        log.info('No update available', { reason: answer.reason ?? 'unknown' });
+        log.debug('No update available', { reason: answer.reason ?? 'unknown' });
         this.dropOffer();
       }
     } catch (error) {
@@ -135,7 +149,9 @@ export class UpdateService {
     if (isUpdatePending && availableVersion !== null && id !== availableVersion) {
       return log.info('Outro update já aguarda o reload — oferta fica para depois', { id, availableVersion });
     }
-    if (this.isRedundant(manifest)) return this.dropOffer();
+    if (this.isRedundant(manifest, 'OTA redundante ignorado (mesma jsVersion do embarcado)')) {
+      return this.dropOffer();
+    }
     if (await this.record.isUpdateAlreadyApplied(id)) {
       if (id === this.runningUpdateId) {
         log.info('Update already applied (confirmed by currentUpdateId), skipping', { id });
@@ -174,7 +190,11 @@ export class UpdateService {
       log.warn('Cannot download update - device is offline', reachability);
       return this.status.setState({ updateError: OFFLINE_TEXT });
     }
-    if (await this.isNewestRedundant()) return this.dropOffer();
+    const isRedundant = await this.isNewestRedundant(
+      'OTA redundante ignorado no download (mesma jsVersion do embarcado)',
+      'check pré-download falhou (ignorado, segue p/ download)',
+    );
+    if (isRedundant) return this.dropOffer();
 
     log.info('Baixando atualização — vídeo pausado');
     this.status.setState({ isDownloading: true, updateError: null, downloadProgress: 0 });
@@ -187,17 +207,28 @@ export class UpdateService {
       this.status.setState({ downloadProgress: 0 });
     } finally {
       this.status.setState({ isDownloading: false });
+      log.info('Download da atualização terminado — vídeo liberado');
     }
   }
 
   private async apply(): Promise<ApplyOutcome> {
     const { isEnabled, isUpdatePending, availableVersion } = this.status.getState();
-    if (!isEnabled || !isUpdatePending) {
-      log.warn('No update pending to apply', { isEnabled });
+    if (!isEnabled) {
+      log.info('Updates are disabled, skipping apply');
       return 'none';
     }
-    if (await inTime(this.isNewestRedundant(), LAST_LOOK_LIMIT_MS, false)) {
-      this.status.setState({ isUpdatePending: false });
+    if (!isUpdatePending) {
+      log.warn('No update pending to apply');
+      return 'none';
+    }
+    const isRedundant = this.isNewestRedundant(
+      'applyUpdate abortado — OTA redundante (mesma jsVersion do embarcado)',
+      'check no applyUpdate falhou (ignorado, segue com o apply)',
+    );
+    if (await inTime(isRedundant, LAST_LOOK_LIMIT_MS, false)) {
+      await this.record.forgetApply();
+      this.isUrgent = false;
+      this.status.setState({ isUpdatePending: false, isUpdateAvailable: false });
       this.dropOffer();
       return 'none';
     }
@@ -209,7 +240,13 @@ export class UpdateService {
     this.status.setState({ isApplying: true, updateError: null });
     try {
       await this.record.beginApply(availableVersion);
-      return await this.restart({ reason: 'ota_update', source: 'updateService', insists: true });
+      log.info('Aplicando atualização — iniciando reload coordenado', { id: availableVersion });
+      return await this.restart({
+        reason: 'ota_update',
+        source: 'updateService',
+        insists: true,
+        onTimeout: (limit) => log.warn('prepareForReload timeout — aplicando mesmo assim', limit),
+      });
     } catch (error) {
       this.fail('Error applying update', error);
       await this.record.failApply();
@@ -221,19 +258,14 @@ export class UpdateService {
   }
 
   /** Asks once more: since the last check, the server may have taken the update back or replaced it. */
-  private async isNewestRedundant(): Promise<boolean> {
-    const answer = await guarded(log.warn, 'Check do update falhou (ignorado, segue)', () =>
-      this.platform.updater.check(),
-    );
-    return answer?.isAvailable === true && this.isRedundant(answer.manifest);
+  private async isNewestRedundant(redundantText: string, failureText: string): Promise<boolean> {
+    const answer = await guarded(log.warn, failureText, () => this.platform.updater.check());
+    return answer?.isAvailable === true && this.isRedundant(answer.manifest, redundantText);
   }
 
-  private isRedundant(manifest: UpdateManifest): boolean {
-    const { updater, build } = this.platform;
-    const { redundant, reason } = isOtaRedundantWithEmbedded(manifest, updater, build);
-    if (redundant) {
-      log.warn('OTA redundante ignorado (mesma jsVersion do embarcado)', { id: manifest.id, reason });
-    }
+  private isRedundant(manifest: UpdateManifest, text: string): boolean {
+    const { redundant, reason } = isOtaRedundantWithEmbedded(manifest, this.platform);
+    if (redundant) log.warn(text, { id: manifest.id, reason });
     return redundant;
   }
 

@@ -137,7 +137,7 @@ test('the picture does not wait long for a server that leaves the last look unan
 
 test('a restart that never comes is taken back, and the update stays for the next one', async () => {
   device.updater.offer = OFFER;
-  const { owner, lock, status, coordinator } = start();
+  const { owner, lock, status, service, coordinator } = start();
   await pass(10_000);
   coordinator.tryFlushAtBoundary();
   await pass(14_999);
@@ -150,6 +150,12 @@ test('a restart that never comes is taken back, and the update stays for the nex
   // Every further attempt would darken the screen again.
   await pass(3_600_000);
   expect(device.updater.reloads).toBe(1);
+
+  // One that is given up must not look like one that failed to start.
+  expect(device.storage.entries.get(STORAGE_KEYS.PENDING_APPLY_UPDATE_ID)).toBe(OFFER.id);
+  device.updater.offer = { ...OFFER, version: '1.0.0' };
+  await service.applyUpdate();
+  expect(device.storage.entries.has(STORAGE_KEYS.PENDING_APPLY_UPDATE_ID)).toBe(false);
 });
 
 test('a shutdown that hangs or fails does not keep an update away', async () => {
@@ -174,6 +180,18 @@ test('what was pending at start is applied at once, what this run downloads wait
   start();
   await pass(10_000);
   expect(device.updater.reloads).toBe(1);
+
+  device = createMemoryDevice();
+  device.updater.pending = { isAvailable: true, isPending: true, available: OFFER };
+  // The server has taken it back.
+  device.updater.offer = { ...OFFER, version: '1.0.0' };
+  const { status, coordinator } = start();
+  await pass(10_000);
+  expect(status.getState().isUpdatePending).toBe(false);
+  device.updater.offer = { ...OFFER, id: 'the-mended-one' };
+  await pass(60_000);
+  expect(coordinator.hasPending).toBe(true);
+  expect(device.updater.reloads).toBe(0);
 });
 
 test('an update that only repeats the logic of the package is neither downloaded nor applied', async () => {
@@ -190,12 +208,20 @@ test('a failed download is tried again by itself, also behind a firewall that hi
   device.network.change({ isInternetReachable: false });
   device.updater.offer = OFFER;
   const fetch = vi.spyOn(device.updater, 'fetch').mockRejectedValueOnce(new Error('lost'));
-  const { status } = start();
+  const { status, service } = start();
   await pass(0);
   expect(status.getState()).toMatchObject({ updateError: 'lost', isUpdatePending: false });
   await pass(36_000);
   expect(fetch).toHaveBeenCalledTimes(2);
   expect(status.getState().isUpdatePending).toBe(true);
+
+  // What went wrong with this one does not hold up the one that the server offers in its place.
+  device.updater.offer = { ...OFFER, version: '1.0.0' };
+  await service.applyUpdate();
+  device.updater.pending = { isAvailable: false, isPending: false };
+  device.updater.offer = { ...OFFER, id: 'the-next-one' };
+  await pass(30_000);
+  expect(fetch).toHaveBeenCalledTimes(3);
 });
 
 test('videos stand still for two minutes of a slow download at most', async () => {

@@ -171,16 +171,11 @@ const ENDINGS: Record<string, (setting: Setting) => void> = {
     link.isConnected = false;
     manager.onDisconnect();
   },
-  'the connection fails': ({ manager, link }) => {
-    link.isConnected = false;
-    manager.onConnectionError();
-  },
   'the screen is paired': ({ manager, screen }) => {
     manager.handlePairingCodeResponse({ type: 'tv_code_authenticate', data: { success: true } });
     screen.isAuthenticated = true;
   },
   'the code is invalidated': ({ manager }) => manager.invalidatePairingCode(),
-  'the logic reloads': ({ manager }) => manager.reset(),
 };
 
 test.each(Object.keys(ENDINGS))('leaves nobody waiting and no timer behind when %s', async (ending) => {
@@ -209,9 +204,9 @@ test('neither sends a request that has ended nor lets it fail again', async () =
 
   listen(manager.forceNewPairingCodeGeneration());
   link.isConnected = false;
-  manager.onConnectionError();
+  manager.onDisconnect();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(manager.getPairingCodeState().attempts).toBe(1);
+  expect(manager.getPairingCodeState().attempts).toBe(0);
 });
 
 test('serves whoever asks again right after a disconnect', async () => {

@@ -4,7 +4,7 @@ import { asRecord } from '../../lib/records';
 import { getLogger } from '../logging/getLogger';
 import { type PairingPolling, pairingPolling } from '../pairing/PairingPolling';
 import type { Screen } from '../screen';
-import { normalizeMessageType } from './incomingFrame';
+import { normalizeMessageType } from './frames/incomingFrame';
 import { CodeRefreshScheduler } from './pairing/CodeRefreshScheduler';
 import { readCodeReply } from './pairing/codeReply';
 import { CodeRequests } from './pairing/CodeRequests';
@@ -152,11 +152,6 @@ export class PairingCodeManager {
     this.refresh.stop();
   }
 
-  resetAutoGeneration(): void {
-    this.autoGenerationAttempted = false;
-    if (this.store.code) this.invalidatePairingCode();
-  }
-
   onConnectionStable(): void {
     if (!this.store.isGenerating) return;
     log.info('Limpando flag isGenerating pendente após reconexão estável');
@@ -169,21 +164,11 @@ export class PairingCodeManager {
     this.invalidatePairingCode();
   }
 
-  onConnectionError(): void {
-    this.requests.failAll('Erro de conexão durante geração de código');
-    this.store.clearGenerating();
-  }
-
   /** The owner closes the connection: nothing has failed, but nobody may be left waiting either. */
   onManualDisconnect(): void {
     this.abandon();
     this.requests.forgetAll();
     this.store.clearGenerating();
-  }
-
-  reset(): void {
-    this.abandon();
-    this.store.reset();
   }
 
   private abandon(): void {

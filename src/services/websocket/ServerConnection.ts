@@ -140,14 +140,6 @@ export class ServerConnection {
     this.schedule.demandPause(ms);
   }
 
-  /** As if none of its connections had been. */
-  reset(): void {
-    this.close();
-    this.heldCount = 0;
-    this.schedule.demandPause(0);
-    this.change({ attempts: 0 });
-  }
-
   private listenTo(socket: Socket): void {
     const whileCurrent =
       <Event>(react: (event: Event) => void) =>

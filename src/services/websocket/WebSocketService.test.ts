@@ -383,7 +383,7 @@ describe('frames', () => {
     const foreign = setInterval(() => socket.receive({ type: 'medias_updated', tvId: 'tv-2' }), 1000);
     await vi.advanceTimersByTimeAsync(120_000);
     clearInterval(foreign);
-    expect(service.isConnected()).toBe(false);
+    expect(service.isConnectedWs()).toBe(false);
     expect(told.message.mock.calls).toEqual([[{ type: 'pong' }]]);
   });
 
@@ -413,7 +413,7 @@ describe('in the background', () => {
     service.handleAppStateChange('active');
     expect(typesSent(socket)).toEqual(['heartbeat']);
     await vi.advanceTimersByTimeAsync(90_000);
-    expect(service.isConnected()).toBe(true);
+    expect(service.isConnectedWs()).toBe(true);
   });
 
   test('a connection lost there comes back on return', () => {

@@ -18,7 +18,7 @@ import { PairingCodeManager } from './PairingCodeManager';
 import { ReauthManager } from './ReauthManager';
 import { CLOSE_CODE } from './reconnect/reconnectPolicy';
 import { type ConnectionEnd, ServerConnection } from './ServerConnection';
-import { SocketFacade } from './SocketFacade';
+import { SocketCallbacks } from './SocketCallbacks';
 import type { SocketEnvelope, SocketLink } from './socketTypes';
 import { TimerManager } from './TimerManager';
 
@@ -40,14 +40,16 @@ interface Surroundings {
 }
 
 /** The screen's way to the server: sends every frame, and gives each connection the work that belongs to it. */
-export class WebSocketService extends SocketFacade implements SocketLink {
+export class WebSocketService extends SocketCallbacks implements SocketLink {
+  /** The pairing code of a screen without an owner. */
+  readonly pairing: PairingCodeManager;
+  /** How a screen with an owner introduces itself. */
+  readonly reauth: ReauthManager;
   private readonly batchQueue: Surroundings['batchQueue'];
   private readonly identity: Surroundings['identity'];
   private readonly screen: Screen;
   private readonly timers = new TimerManager('WebSocket');
   private readonly server: ServerConnection;
-  protected readonly pairing: PairingCodeManager;
-  protected readonly reauth: ReauthManager;
   private readonly heartbeat: HeartbeatManager;
   private readonly deviceSync: DeviceSyncManager;
   private isInBackground = false;
@@ -104,14 +106,6 @@ export class WebSocketService extends SocketFacade implements SocketLink {
     this.pairing.onManualDisconnect();
     this.timers.clearAll();
     this.server.close();
-  }
-
-  prepareForOTAReload(): void {
-    log.info('Preparando WebSocket para reload OTA');
-    this.disconnect();
-    this.server.reset();
-    this.pairing.reset();
-    this.isInBackground = false;
   }
 
   /** True when the frame was handed to the socket, or is held until the next batch. Nothing is retried. */
@@ -190,10 +184,6 @@ export class WebSocketService extends SocketFacade implements SocketLink {
 
   isConnectedWs(): boolean {
     return this.server.isOpen;
-  }
-
-  isConnected(): boolean {
-    return this.isConnectedWs();
   }
 
   /** Also while it is still connecting. */

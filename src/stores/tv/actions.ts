@@ -1,5 +1,5 @@
 import { createMediaSyncActions } from './playlist/mediaSyncActions';
-import type { MessageDispatcher } from './messages/messageHandlers';
+import { createMessageHandlers } from './messages/messageHandlers';
 import { createPriceTableActions } from './priceTableActions';
 import { createConnectionActions } from './connection/connectionActions';
 import { createLockActions } from './lockActions';
@@ -9,14 +9,15 @@ import { createInitializationActions } from './start/initializationActions';
 import type { TVStoreActions, TVStoreApi } from './state';
 
 /** The store's actions, a slice for each theme. No two slices share a name. */
-export function createActions(store: TVStoreApi, dispatcher: MessageDispatcher): TVStoreActions {
+export function createActions(store: TVStoreApi): TVStoreActions {
   return {
-    ...createInitializationActions(store, dispatcher),
+    ...createInitializationActions(store),
     ...createConnectionActions(store),
     ...createPairingActions(store),
     ...createMediaActions(store),
     ...createMediaSyncActions(store),
     ...createLockActions(store),
     ...createPriceTableActions(store),
+    ...createMessageHandlers(store),
   };
 }

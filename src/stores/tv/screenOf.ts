@@ -2,6 +2,7 @@ import type { Screen } from '../../services/screen';
 import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
+import { clampMediaIndex } from './playlist/mediaLists';
 import { sendToServer } from './sendToServer';
 import { holdsLogin } from './session';
 import type { TVStoreApi, TVStoreState } from './state';
@@ -42,7 +43,7 @@ export function screenOf(store: TVStoreApi): Screen {
       const { tvState, medias, currentMediaIndex } = store.getState();
       return {
         operationalState: OPERATIONAL_STATES[tvState] ?? tvState,
-        currentMediaId: medias[currentMediaIndex]?.id ?? null,
+        currentMediaId: medias[clampMediaIndex(medias.length, currentMediaIndex)]?.id ?? null,
         isPlaying: tvState === 'playing',
       };
     },

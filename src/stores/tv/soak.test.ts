@@ -7,7 +7,7 @@ const HOUR = 60 * MINUTE;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
-  // To print what a screen logs in a month takes longer than the month.
+  // To print what a screen logs in a week takes longer than the week.
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => undefined);
   }
@@ -30,7 +30,7 @@ async function spendDay(tv: Television, day: number): Promise<void> {
     await tv.pass(4 * MINUTE);
     tv.server.recover();
   }
-  if (day % 5 === 0) {
+  if (day % 2 === 0) {
     tv.server.conditions.reachability = 'silent';
     await tv.pass(10 * MINUTE);
     tv.server.recover();
@@ -39,8 +39,11 @@ async function spendDay(tv: Television, day: number): Promise<void> {
   await tv.pass(midnight - Date.now());
 }
 
-test('an ordinary screen is as well after 30 days as on the first, and has left nothing behind', async () => {
+test('an ordinary screen is as well after eight days as on the first, and has left nothing behind', async () => {
   const tv = new Television();
+  // A quarter of the usual: what a month does to a login happens here in a week.
+  tv.server.conditions.accessTokenS /= 4;
+  tv.server.conditions.refreshTokenS /= 4;
   await tv.start();
   await tv.pass(HOUR);
   await tv.pair();
@@ -50,7 +53,7 @@ test('an ordinary screen is as well after 30 days as on the first, and has left 
   const { network, applicationState } = tv.device;
   const newListeners = [vi.spyOn(network, 'subscribe'), vi.spyOn(applicationState, 'subscribe')];
 
-  for (let day = 1; day <= 30; day++) {
+  for (let day = 1; day <= 8; day++) {
     await spendDay(tv, day);
     expect(vi.getTimerCount(), `timers after day ${day}`).toBe(timers);
   }
@@ -64,7 +67,7 @@ test('an ordinary screen is as well after 30 days as on the first, and has left 
 test('a screen that nobody pairs shows a good code for days, whatever happens to its server', async () => {
   const tv = new Television();
   await tv.start();
-  for (let day = 3; day <= 5; day++) {
+  for (let day = 5; day <= 7; day++) {
     await spendDay(tv, day);
     expect(tv.showsGoodCode).toBe(true);
   }

@@ -130,6 +130,10 @@ export interface InitializationActions {
   initialize(deviceInfo: BackendDeviceInfo): Promise<void>;
   loadPersistedAuthData(): Promise<boolean>;
   prepareForReload(signal?: AbortSignal): Promise<void>;
+}
+
+export interface MessageActions {
+  /** Does what a message of the server asks for. Never throws. */
   _handleWebSocketMessage(message: IncomingMessage): void;
 }
 
@@ -178,7 +182,8 @@ export type TVStoreActions = InitializationActions &
   MediaActions &
   MediaSyncActions &
   LockActions &
-  PriceTableActions;
+  PriceTableActions &
+  MessageActions;
 
 export type TVStore = TVStoreState & TVStoreActions;
 

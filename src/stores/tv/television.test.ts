@@ -32,7 +32,8 @@ test('a screen removed on the dashboard forgets its account for good and shows a
   const { tvId, token, userId } = tv.state;
   tv.state._webSocketService?.sendStatusNotification('ONLINE', 'still-held');
   await tv.pass(0);
-  const traces = [tvId, token, userId, 'refreshToken', 'still-held'].map(String);
+  tv.device.files.put('file:///data/documents/pair_code.txt', 'code-of-an-old-version');
+  const traces = [tvId, token, userId, 'refreshToken', 'still-held', 'code-of-an-old-version'].map(String);
   expect(traces.filter((trace) => !tv.memory.includes(trace))).toEqual([]);
 
   tv.server.remove(tvId);

@@ -1,5 +1,3 @@
-const CANONICAL = /^(tv|fallback)_[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i;
-
 export function normalizeTvId(id: unknown): string {
   return typeof id === 'string' || typeof id === 'number' ? String(id).trim().toLowerCase() : '';
 }
@@ -8,8 +6,4 @@ export function normalizeTvId(id: unknown): string {
 export function tvIdsMatch(a: unknown, b: unknown): boolean {
   const id = normalizeTvId(a);
   return id !== '' && id === normalizeTvId(b);
-}
-
-export function isValidTvId(id: unknown): boolean {
-  return typeof id === 'string' && CANONICAL.test(id);
 }

@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a screen whose media can’t be deleted shows none of them, and goes on by itself when they can', async () => {
+test('a screen whose media can’t be deleted shows none of them, and a code when they can', async () => {
   const { mediaCacheService } = await import('../../services/mediaCacheService');
   const obstruction = vi.spyOn(mediaCacheService, 'clearAll').mockRejectedValue(new Error('EBUSY'));
   tv.server.remove(tv.state.tvId);
@@ -29,6 +29,13 @@ test('a screen whose media can’t be deleted shows none of them, and goes on by
     medias: [],
     _rawMedias: [],
   });
+
+  // Somebody who switches it off and on has it connect before it is ready.
+  tv.device.applicationState.change('background');
+  await tv.pass(2000);
+  tv.device.applicationState.change('active');
+  await tv.pass(10_000);
+  expect(tv.state).toMatchObject({ connected: true, pairingCode: '' });
 
   obstruction.mockRestore();
   await tv.pass(MINUTE);

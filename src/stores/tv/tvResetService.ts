@@ -14,6 +14,7 @@ import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
 import { persistenceService } from '../../services/persistenceService';
 import { clearReports } from '../../services/reports';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
+import { requestAndShowCode } from './pairing/pairingCode';
 import { recordTransition } from './pairing/tvStateMachine';
 import { endSession } from './session';
 import type { TVStoreApi } from './state';
@@ -68,6 +69,8 @@ export async function performFactoryReset(
   } finally {
     store.setState({ removalInProgress: false });
   }
+  // A connection that was made meanwhile has brought none.
+  void requestAndShowCode(store, 'factory_reset');
   await sleep(
     resets === 1
       ? PAUSE_BEFORE_CONNECT_MS

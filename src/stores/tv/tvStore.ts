@@ -2,16 +2,14 @@ import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 
 import { tokenLifecycle } from '../../services/auth/tokenLifecycle';
-import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
 import { fillScreen } from '../../services/screen';
 import { createActions } from './actions';
-import { createMessageHandlers } from './messages/messageHandlers';
-import { clampMediaIndex } from './playlist/mediaLists';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { screenOf } from './screenOf';
-import { selectAuthenticated, selectMedias } from './selectors';
+import { selectAuthenticated } from './selectors';
 import { renewSession } from './session';
+import { selectShownMedia, selectShownMedias } from './shownMedias';
 import { initialState, type TVStore } from './state';
 
 export * from './selectors';
@@ -21,7 +19,7 @@ export function createTVStore() {
   const store = create<TVStore>()(
     subscribeWithSelector((_set, _get, api) => ({
       ...initialState,
-      ...createActions(api, createMessageHandlers(api)),
+      ...createActions(api),
     })),
   );
   fillScreen(screenOf(store));
@@ -48,44 +46,4 @@ export function useMedias(): readonly Media[] {
 /** The item being shown, or null; the same object for as long as the player would do nothing else with a new one. */
 export function useCurrentMedia(): Media | null {
   return useTVStore(selectShownMedia);
-}
-
-const selectShownMedias = stable(selectMedias, (a, b) => shownAs(a) === shownAs(b));
-
-function shownAs(medias: readonly Media[]): string {
-  return medias
-    .map((media) =>
-      [
-        media.id,
-        media.isDownloaded ? 1 : 0,
-        fileKey(media),
-        media.isActive === true ? 1 : 0,
-        media.displayDuration ?? '',
-      ].join(':'),
-    )
-    .join('|');
-}
-
-const selectShownMedia = stable(
-  ({ medias, currentMediaIndex }: TVStore): Media | null =>
-    medias[clampMediaIndex(medias.length, currentMediaIndex)] ?? null,
-  (a, b) =>
-    a?.id === b?.id &&
-    a?.url === b?.url &&
-    (a && fileKey(a)) === (b && fileKey(b)) &&
-    Boolean(a?.isDownloaded) === Boolean(b?.isDownloaded) &&
-    a?.displayDuration === b?.displayDuration,
-);
-
-/** A selector that goes on giving the value it gave last until `same` sees a difference. */
-function stable<T>(select: (state: TVStore) => T, same: (a: T, b: T) => boolean): (state: TVStore) => T {
-  let last: { seen: T; given: T } | null = null;
-  return (state) => {
-    const seen = select(state);
-    // Most updates of the store touch neither: the comparison is for those that do.
-    if (last && last.seen === seen) return last.given;
-    const given = last && same(last.given, seen) ? last.given : seen;
-    last = { seen, given };
-    return given;
-  };
 }

@@ -1,10 +1,10 @@
 import { guardedSync } from '../../../lib/guarded';
 import { withoutAbsent } from '../../../lib/withoutAbsent';
 import { getLogger } from '../../logging/getLogger';
+import { versionOf } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { systemEventBatcher } from '../../telemetry/systemEventBatcher';
 import type { DownloadCompletedEvent, DownloadFailedEvent, DownloadStartedEvent } from '../downloadEvents';
-import { versionOf } from '../mediaFile';
 import type { DownloadErrorKind } from './classifyDownloadError';
 import { MAX_RETRY_ATTEMPTS } from './DownloadRetryTracker';
 
@@ -14,9 +14,9 @@ type Sink<Event> = ((event: Event) => void) | null;
 
 /** Tells whoever listens what becomes of the downloads. Each event has one listener at most. */
 export class DownloadEventSinks {
-  started: Sink<DownloadStartedEvent> = null;
-  completed: Sink<DownloadCompletedEvent> = null;
-  failed: Sink<DownloadFailedEvent> = null;
+  onDownloadStartedCallback: Sink<DownloadStartedEvent> = null;
+  onDownloadCompletedCallback: Sink<DownloadCompletedEvent> = null;
+  onDownloadFailedCallback: Sink<DownloadFailedEvent> = null;
 
   constructor(
     private readonly systemEvents: Pick<typeof systemEventBatcher, 'enqueue'> = systemEventBatcher,
@@ -30,7 +30,7 @@ export class DownloadEventSinks {
       attempt,
       max_attempts: MAX_RETRY_ATTEMPTS,
     };
-    deliver(this.started, event, 'Erro ao chamar callback de início');
+    deliver(this.onDownloadStartedCallback, event, 'Erro ao chamar callback de início');
   }
 
   notifyDownloadCompleted(media: Media, fileSize: number, durationMs: number): void {
@@ -40,7 +40,7 @@ export class DownloadEventSinks {
       );
     }
     const event = { ...subject(media), file_size: fileSize, download_duration_ms: Math.round(durationMs) };
-    deliver(this.completed, event, 'Erro ao chamar callback de conclusão');
+    deliver(this.onDownloadCompletedCallback, event, 'Erro ao chamar callback de conclusão');
   }
 
   notifyDownloadFailed(
@@ -49,7 +49,14 @@ export class DownloadEventSinks {
     message: string,
     attempt: number,
   ): void {
-    log.warn('Notificando falha de download', { id: media.id.slice(0, 8), code, isPermanent, attempt });
+    const willRetry = !isPermanent && attempt < MAX_RETRY_ATTEMPTS;
+    log.warn('Notificando falha de download', {
+      id: media.id.slice(0, 8),
+      code,
+      isPermanent,
+      attempt,
+      willRetry,
+    });
     const event = {
       ...subject(media),
       error_code: code,
@@ -57,9 +64,9 @@ export class DownloadEventSinks {
       is_permanent: isPermanent,
       attempt,
       max_attempts: MAX_RETRY_ATTEMPTS,
-      will_retry: !isPermanent && attempt < MAX_RETRY_ATTEMPTS,
+      will_retry: willRetry,
     };
-    deliver(this.failed, event, 'Erro ao chamar callback de falha');
+    deliver(this.onDownloadFailedCallback, event, 'Erro ao chamar callback de falha');
   }
 }
 

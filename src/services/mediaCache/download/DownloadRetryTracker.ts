@@ -1,8 +1,9 @@
+import { BoundedMap } from '../../../lib/BoundedMap';
 import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { uptimeMs } from '../../../lib/Stopwatch';
+import { versionOf } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { extractUrlPath } from '../../media/urls';
-import { versionOf } from '../mediaFile';
 
 /** So many failures in a row end the attempts for now, whatever their cause. */
 export const MAX_RETRY_ATTEMPTS = 3;
@@ -24,8 +25,7 @@ interface Failures {
 
 /** How often the download of each media has failed in a row, and which of them are not tried for a while. */
 export class DownloadRetryTracker {
-  /** The one that failed longest ago comes first. */
-  private readonly failures = new Map<string, Failures>();
+  private readonly failures = new BoundedMap<Failures>(MAX_ENTRIES);
 
   getRetryCount(media: Media): number {
     return this.find(media)?.count ?? 0;
@@ -35,9 +35,6 @@ export class DownloadRetryTracker {
   recordAttempt(media: Media, { isPermanent }: { isPermanent: boolean }): number {
     const { count: before = 0, refusals = 0 } = this.find(media) ?? {};
     const count = before + 1;
-    this.failures.delete(media.id);
-    const [oldest] = this.failures.keys();
-    if (oldest !== undefined && this.failures.size >= MAX_ENTRIES) this.failures.delete(oldest);
     this.failures.set(media.id, {
       source: sourceOf(media),
       count,
@@ -47,7 +44,8 @@ export class DownloadRetryTracker {
     return count;
   }
 
-  isCoolingDown(media: Media): boolean {
+  /** Whether the media is left alone for now. */
+  hasPermanentFailure(media: Media): boolean {
     const failures = this.find(media);
     return failures !== undefined && uptimeMs() - failures.lastAt <= cooldownMs(failures);
   }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../../platform/memory';
+import { AndroidLogger } from '../../logging/AndroidLogger';
 import type { Media } from '../../media/Media';
 import { verifyDownloadedMedia } from '../../mediaIntegrity';
 import { makeRooms, type CacheRooms } from '../rooms';
@@ -18,9 +19,10 @@ beforeEach(() => {
   device = createMemoryDevice();
   rooms = makeRooms(device);
   events = [];
-  rooms.events.started = ({ attempt }) => events.push(`started ${attempt}`);
-  rooms.events.completed = ({ file_size }) => events.push(`completed ${file_size}`);
-  rooms.events.failed = ({ error_code, attempt }) => events.push(`failed ${error_code} ${attempt}`);
+  rooms.events.onDownloadStartedCallback = ({ attempt }) => events.push(`started ${attempt}`);
+  rooms.events.onDownloadCompletedCallback = ({ file_size }) => events.push(`completed ${file_size}`);
+  rooms.events.onDownloadFailedCallback = ({ error_code, attempt }) =>
+    events.push(`failed ${error_code} ${attempt}`);
 });
 
 const download = (wanted: Media, options?: { isForced?: boolean }) =>
@@ -78,18 +80,20 @@ describe('a download', () => {
     device.server.answer(URL, { body: 'film' });
     const done = await download({ ...media, deliverySha256: '0'.repeat(64) });
     expect(await contentOf(done)).toBe('film');
-    expect(await verifyDownloadedMedia(done.localPath ?? '', '0'.repeat(64), device.files)).toMatchObject({
-      verdict: 'mismatch',
-    });
+    expect(await verifyDownloadedMedia(done.localPath ?? '', '0'.repeat(64), device.files)).toBe('mismatch');
   });
 
-  test('takes the second address when the first fails', async () => {
+  test('takes the second address when the first fails, and tells the log no signature', async () => {
+    const log = vi.spyOn(AndroidLogger, 'writeLog');
     device.server.answer(URL, { status: 404 });
     device.server.answer('https://backup.example.com/clip', { body: 'film' });
 
     const done = await download({ ...media, urlFallback: 'https://backup.example.com/clip' });
 
     expect(done).toMatchObject({ isDownloaded: true, downloadSourceUrl: URL });
+    const lines = JSON.stringify(log.mock.calls);
+    expect(lines).toContain('FALLBACK USADO');
+    expect(lines).not.toContain('token=');
   });
 
   test('goes on after a broken connection where it stopped', async () => {
@@ -278,7 +282,7 @@ describe('a full disk', () => {
     device.files.put(`${directory}shown.mp4`, 'on the screen');
     device.files.put(`${directory}logo.png`, 'of a layout');
     rooms.filesInUse.add(`${directory}shown.mp4`);
-    await rooms.layoutImages.remember(`${directory}logo.png`);
+    await rooms.keptPictures.remember(`${directory}logo.png`);
     device.files.disk.capacity = device.files.disk.usedSpace + 100 * 1024 ** 2 - 1;
 
     expect(await code(media)).toBe('ok');
@@ -286,6 +290,14 @@ describe('a full disk', () => {
     const names = await filesOnDisk();
     expect(names).toHaveLength(4);
     expect(names).not.toContain('old.mp4');
+  });
+
+  test('doesn’t stay full because the record of the layouts’ pictures is damaged', async () => {
+    device.server.answer(URL, { body: 'film' });
+    device.files.put(`${directory}old.mp4`, new Uint8Array(1024));
+    device.storage.entries.set('media_cache_layout_images', 'damaged');
+    device.files.disk.capacity = device.files.disk.usedSpace + 100 * 1024 ** 2 - 1;
+    expect(await code(media)).toBe('ok');
   });
 
   test('deletes nothing while the playlist can’t be read, and tries again once there is room', async () => {

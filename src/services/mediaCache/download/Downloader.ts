@@ -1,16 +1,24 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { Stopwatch } from '../../../lib/Stopwatch';
+import type { Device } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { isFileOutdated, versionOf, withCachedFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isProbablyUnauthorizedFirebaseUrl } from '../../media/urls';
-import { isFileOutdated, versionOf, withCachedFile } from '../mediaFile';
-import type { CacheRooms } from '../rooms';
+import type { CacheSession } from '../CacheSession';
+import type { CachedFiles } from '../files/CachedFiles';
+import type { CacheDirectory } from '../files/CacheDirectory';
+import type { UrlPathIndex } from '../files/UrlPathIndex';
 import { checkFile, DamagedFileError } from './checkFile';
 import { classifyDownloadError } from './classifyDownloadError';
 import { buildConditionalHeaders, extractCacheMetadataFromHeaders } from './conditionalRequest';
-import { MAX_RETRY_ATTEMPTS } from './DownloadRetryTracker';
+import type { DownloadEventSinks } from './DownloadEventSinks';
+import { type DownloadRetryTracker, MAX_RETRY_ATTEMPTS } from './DownloadRetryTracker';
 import type { FreeSpace } from './FreeSpace';
+import type { HttpCacheMetadataStore } from './HttpCacheMetadataStore';
+import type { RunningDownloads } from './RunningDownloads';
+import type { Transfers } from './Transfers';
 
 const log = getLogger('media-cache');
 
@@ -25,19 +33,18 @@ interface Order {
   signal: AbortSignal;
 }
 
-type Rooms = Pick<
-  CacheRooms,
-  | 'device'
-  | 'session'
-  | 'directory'
-  | 'urlIndex'
-  | 'cachedFiles'
-  | 'httpCacheStore'
-  | 'retryTracker'
-  | 'events'
-  | 'running'
-  | 'transfers'
->;
+interface Rooms {
+  device: Pick<Device, 'files' | 'network'>;
+  session: CacheSession;
+  directory: CacheDirectory;
+  urlIndex: UrlPathIndex;
+  cachedFiles: CachedFiles;
+  httpCacheStore: HttpCacheMetadataStore;
+  retryTracker: DownloadRetryTracker;
+  events: DownloadEventSinks;
+  running: RunningDownloads;
+  transfers: Transfers;
+}
 
 /** Puts the file of one media on the disk. */
 export class Downloader {
@@ -68,6 +75,7 @@ export class Downloader {
     }
 
     await this.requireMeans(media);
+    log.info('Iniciando download', { title: media.title, id: media.id.slice(0, 8), type: media.type });
     for (let other = running.find(hash); other; other = running.find(hash)) {
       log.debug('Download já em andamento (urlHash) - aguardando Promise', { id: media.id.slice(0, 8) });
       // It ends by itself when nothing comes any more.
@@ -87,12 +95,11 @@ export class Downloader {
     );
   }
 
-  private requireUrl({ url, title, id, type }: Media): string {
+  private requireUrl({ url }: Media): string {
     if (!this.rooms.session.allowsDownloads) {
       log.warn('Download bloqueado (downloads desabilitados ou purge em andamento)');
       throw new Error('DOWNLOAD_DISABLED');
     }
-    log.info('Iniciando download', { title, id, type });
     if (!url) throw new Error('URL da mídia não definida');
     if (isProbablyUnauthorizedFirebaseUrl(url)) {
       log.warn(
@@ -105,7 +112,7 @@ export class Downloader {
 
   private async requireMeans(media: Media): Promise<void> {
     const { device, retryTracker } = this.rooms;
-    if (retryTracker.isCoolingDown(media)) {
+    if (retryTracker.hasPermanentFailure(media)) {
       log.debug('Download pulado - falha permanente recente (circuit-breaker)', { id: media.id.slice(0, 8) });
       throw new Error('PERMANENT_FAILURE_COOLDOWN');
     }
@@ -113,7 +120,8 @@ export class Downloader {
       device.network.read(),
     );
     if (network && !network.isConnected) {
-      log.warn('Download bloqueado - dispositivo offline');
+      const { isConnected, isInternetReachable } = network;
+      log.warn('Download bloqueado - dispositivo offline', { isConnected, isInternetReachable });
       throw new Error('NETWORK_OFFLINE');
     }
     await this.freeSpace.require(media.metadata?.optimization?.optimizedSize);
@@ -155,7 +163,9 @@ export class Downloader {
         if (size !== null) {
           if (kind === 'fallback') {
             log.warn('⚠️ FALLBACK USADO - URL primária falhou, usando Firebase Storage', {
-              id: order.media.id,
+              id: order.media.id.slice(0, 8),
+              primaryUrl: placeOf(url),
+              fallbackUrl: placeOf(address),
             });
           }
           return { size, isNew: status !== 304 };
@@ -169,9 +179,12 @@ export class Downloader {
       }
     }
     log.error('❌ DOWNLOAD FALHOU - Todas as URLs falharam', {
-      id: order.media.id,
+      id: order.media.id.slice(0, 8),
       title: order.media.title,
       urlsAttempted: addresses.length,
+      hasFallback: Boolean(urlFallback),
+      primaryUrl: placeOf(url),
+      fallbackUrl: urlFallback ? placeOf(urlFallback) : 'N/A',
       lastError: lastError ? errorText(lastError) : `HTTP ${lastStatus}`,
     });
     if (lastError instanceof DamagedFileError) throw lastError;
@@ -203,12 +216,12 @@ export class Downloader {
       signal,
       check: (file) => checkFile(media, file, device.files),
     });
-    if (status === 304 && held > 0) return { status, size: held };
+    if (status === 304 && held > 0) {
+      log.info('304 Not Modified - verificando cache local', { id: media.id.slice(0, 8) });
+      return { status, size: held };
+    }
     if (size === null) return { status, size };
-    const validators = extractCacheMetadataFromHeaders(headers, hash);
-    if (validators) httpCacheStore.set(hash, validators);
-    else httpCacheStore.delete(hash);
-    httpCacheStore.saveSoon();
+    httpCacheStore.set(hash, extractCacheMetadataFromHeaders(headers, hash));
     urlIndex.set(url, hash, target);
     return { status, size };
   }
@@ -220,7 +233,7 @@ export class Downloader {
     const attempt = retryTracker.recordAttempt(media, { isPermanent: kind.isPermanent && !isDiskFull });
     const isReported = kind.isPermanent || attempt >= MAX_RETRY_ATTEMPTS;
     log.error('Erro no download', {
-      id: media.id,
+      id: media.id.slice(0, 8),
       title: media.title,
       error: errorText(error),
       errorCode: kind.code,
@@ -229,11 +242,16 @@ export class Downloader {
       maxAttempts: MAX_RETRY_ATTEMPTS,
       willNotify: isReported,
       hasFallback: Boolean(media.urlFallback),
+      primaryUrlType: media.url?.includes('cloudfront') ? 'CloudFront' : 'Firebase',
+      hasOptimization: Boolean(media.metadata?.optimization),
     });
     if (isReported) events.notifyDownloadFailed(media, kind, errorText(error), attempt);
     if (isDiskFull) await this.freeSpace.make();
   }
 }
+
+/** For the log, which must not learn the token in the query. */
+const placeOf = (url: string): string => url.replace(/[?#].*/s, '').slice(0, 60);
 
 const withoutResult = (media: Media): Media => ({
   ...media,

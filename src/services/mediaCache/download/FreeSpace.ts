@@ -26,10 +26,12 @@ export class FreeSpace {
   /** Rejects with "STORAGE_FULL" when there is no room for a file of this size even after making some. */
   async require(estimatedBytes: number | undefined): Promise<void> {
     const required = Math.max(2 * (estimatedBytes || DEFAULT_ESTIMATE_BYTES), MINIMUM_FREE_BYTES);
-    if (await this.has(required)) return;
+    if ((await this.freeBytes()) >= required) return;
     await this.make();
-    if (await this.has(required)) return;
+    const free = await this.freeBytes();
+    if (free >= required) return;
     log.error('Download bloqueado - espaço em disco insuficiente', {
+      freeDiskStorageMB: Math.round(free / MEBIBYTE),
       requiredSpaceMB: Math.round(required / MEBIBYTE),
       minimumFreeSpaceMB: MINIMUM_FREE_BYTES / MEBIBYTE,
     });
@@ -45,11 +47,11 @@ export class FreeSpace {
     log.warn('Espaço em disco insuficiente - arquivos sem uso removidos', { deleted });
   }
 
-  /** Also when the device can't tell. */
-  private async has(bytes: number): Promise<boolean> {
+  /** No limit when the device can't tell. */
+  private async freeBytes(): Promise<number> {
     const free = await guarded(log.debug, 'Não foi possível verificar espaço em disco', () =>
       this.files.freeSpace(),
     );
-    return free === undefined || free >= bytes;
+    return free ?? Infinity;
   }
 }

@@ -1,6 +1,8 @@
 import * as v from 'valibot';
 
+import { BoundedMap } from '../../../lib/BoundedMap';
 import { errorText } from '../../../lib/errorText';
+import { guarded } from '../../../lib/guarded';
 import type { KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { HttpCacheMetadata } from './conditionalRequest';
@@ -22,32 +24,24 @@ const recordsSchema = v.array(
 
 /** How the server told each file from its other versions. A full store forgets what was set longest ago. */
 export class HttpCacheMetadataStore {
-  private readonly records = new Map<string, HttpCacheMetadata>();
+  private readonly records = new BoundedMap<HttpCacheMetadata>(MAX_HTTP_CACHE_SIZE, (hash) =>
+    log.debug('LRU eviction httpCacheMetadata - removendo entrada mais antiga', {
+      evictedHash: hash.slice(0, 8),
+    }),
+  );
   private saving: ReturnType<typeof setTimeout> | null = null;
 
-  constructor(
-    private readonly storage: KeyValueStore,
-    private readonly maxSize = MAX_HTTP_CACHE_SIZE,
-  ) {}
-
-  get size(): number {
-    return this.records.size;
-  }
+  constructor(private readonly storage: KeyValueStore) {}
 
   get(hash: string): HttpCacheMetadata | undefined {
     return this.records.get(hash);
   }
 
-  set(hash: string, record: HttpCacheMetadata): void {
-    this.records.delete(hash);
-    const [oldest] = this.records.keys();
-    if (oldest !== undefined && this.records.size >= this.maxSize) {
-      this.records.delete(oldest);
-      log.debug('LRU eviction httpCacheMetadata - removendo entrada mais antiga', {
-        evictedHash: oldest.slice(0, 8),
-      });
-    }
-    this.records.set(hash, record);
+  /** Null when the server has told nothing that a later request could ask about. */
+  set(hash: string, record: HttpCacheMetadata | null): void {
+    if (record) this.records.set(hash, record);
+    else this.records.delete(hash);
+    this.saveSoon();
   }
 
   delete(hash: string): void {
@@ -69,15 +63,15 @@ export class HttpCacheMetadataStore {
       if (text === null) return;
       const stored = v.safeParse(v.pipe(v.string(), v.parseJson(), recordsSchema), text);
       if (!stored.success) {
-        log.warn('ETags schema validation failed - clearing corrupted cache', {
-          issues: stored.issues.length,
-        });
+        const { issues } = stored;
+        if (issues[0].type === 'parse_json') log.warn('ETags JSON inválido - limpando cache corrompido');
+        else log.warn('ETags schema validation failed - clearing corrupted cache', { issues: issues.length });
         await this.storage.remove(ETAG_CACHE_KEY);
         return;
       }
       // A download may have been quicker than the storage.
       const unknown = stored.output.filter(({ urlHash }) => urlHash && !this.records.has(urlHash));
-      for (const record of unknown) this.set(record.urlHash, record);
+      for (const record of unknown) this.records.set(record.urlHash, record);
       log.debug('ETags carregados', { count: stored.output.length });
     } catch (error) {
       log.warn('Erro ao carregar ETags', { error: errorText(error) });
@@ -85,19 +79,12 @@ export class HttpCacheMetadataStore {
   }
 
   /** Gathers the downloads of a new playlist into few writes: each writes all records. */
-  saveSoon(): void {
+  private saveSoon(): void {
     this.saving ??= setTimeout(() => {
       this.saving = null;
-      void this.save();
+      void guarded(log.warn, 'Erro ao salvar ETags', () =>
+        this.storage.set(ETAG_CACHE_KEY, JSON.stringify([...this.records.values()])),
+      );
     }, SAVE_DELAY_MS);
-  }
-
-  /** Never rejects. */
-  async save(): Promise<void> {
-    try {
-      await this.storage.set(ETAG_CACHE_KEY, JSON.stringify([...this.records.values()]));
-    } catch (error) {
-      log.warn('Erro ao salvar ETags', { error: errorText(error) });
-    }
   }
 }

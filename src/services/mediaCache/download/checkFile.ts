@@ -2,7 +2,7 @@ import { guarded } from '../../../lib/guarded';
 import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
-import { isVerifiable, verifyDownloadedMedia } from '../../mediaIntegrity';
+import { verifyDownloadedMedia } from '../../mediaIntegrity';
 
 const log = getLogger('media-cache');
 
@@ -21,22 +21,32 @@ export async function checkFile(media: Media, file: ReceivedFile, files: Files):
   const { md5, optimizedSize } = media.metadata?.optimization ?? {};
   await refusePage(media, file, files);
   // A mismatch is only logged: whether the file is sent anew is the server's decision.
-  if (isVerifiable(media)) await verifyDownloadedMedia(file.path, media.deliverySha256, files);
+  await verifyDownloadedMedia(file.path, media.deliverySha256 ?? '', files);
   if (md5) {
     const actual = await md5Of(file, files);
     if (actual) return requireMd5(md5, actual, file);
   }
-  if (optimizedSize) requireSize(optimizedSize, file.size);
+  if (optimizedSize) {
+    const reason = md5 ? ' (MD5 indisponível)' : ' (MD5 não disponível)';
+    requireSize(optimizedSize, file.size, reason);
+    log.info(`✅ Validação por tamanho OK${reason}`);
+  } else if (md5) {
+    log.warn('⚠️ Download sem validação de integridade (MD5 falhou, sem tamanho esperado)');
+  }
 }
 
-export function requireSize(expected: number, actual: number): void {
+/** `reason` tells the log why the size has to do. */
+export function requireSize(expected: number, actual: number, reason = ''): void {
   if (expected === actual) return;
-  log.error('⚠️ FALHA DE INTEGRIDADE - Tamanho diferente', { expected, actual });
+  log.error(`⚠️ FALHA DE INTEGRIDADE - Tamanho diferente${reason}`, { expected, actual });
   throw new DamagedFileError(`Size mismatch: expected ${expected}, got ${actual}`);
 }
 
 function requireMd5(expected: string, actual: string, { path }: ReceivedFile): void {
-  if (expected.toLowerCase() === actual.toLowerCase()) return;
+  if (expected.toLowerCase() === actual.toLowerCase()) {
+    log.info('✅ MD5 validation passed');
+    return;
+  }
   log.error('⚠️ FALHA DE INTEGRIDADE - MD5 mismatch, arquivo corrompido deletado', {
     expected: expected.slice(0, 8),
     actual: actual.slice(0, 8),

@@ -41,9 +41,9 @@ const RULES: readonly Rule[] = [
   ['NETWORK_ERROR', false, matches(/network|connection|socket|econnreset|etimedout/i)],
 ];
 
-export function classifyDownloadError(error: unknown, status?: number): DownloadErrorKind {
+export function classifyDownloadError(error: unknown): DownloadErrorKind {
   const message = errorText(error);
-  const failure = { message, status: status ?? statusIn(message) };
+  const failure = { message, status: statusIn(message) };
   const rule = RULES.find(([, , isMet]) => isMet(failure));
   return rule ? { code: rule[0], isPermanent: rule[1] } : { code: 'UNKNOWN', isPermanent: false };
 }

@@ -9,8 +9,6 @@ export interface HttpCacheMetadata {
   urlHash: string;
 }
 
-type Headers = Readonly<Record<string, string>>;
-
 export function buildConditionalHeaders(metadata: HttpCacheMetadata | undefined): Record<string, string> {
   return withoutAbsent({
     'If-None-Match': metadata?.etag,
@@ -19,13 +17,12 @@ export function buildConditionalHeaders(metadata: HttpCacheMetadata | undefined)
 }
 
 export function extractCacheMetadataFromHeaders(
-  headers: Headers,
+  headers: Readonly<Record<string, string>>,
   urlHash: string,
-  cachedAt = Date.now(),
 ): HttpCacheMetadata | null {
   const validators = withoutAbsent({
     etag: headers['etag'] || undefined,
     lastModified: headers['last-modified'] || undefined,
   });
-  return Object.keys(validators).length > 0 ? { ...validators, cachedAt, urlHash } : null;
+  return Object.keys(validators).length > 0 ? { ...validators, cachedAt: Date.now(), urlHash } : null;
 }

@@ -28,7 +28,9 @@ export class CacheDirectory {
   }
 
   async ensureReady(): Promise<void> {
+    if ((await this.files.info(this.path)).exists) return;
     await this.files.makeDirectory(this.path);
+    log.info('Diretório de cache criado', { path: this.path });
   }
 
   /** Empty while the directory doesn't exist. */
@@ -71,9 +73,14 @@ export class CacheDirectory {
   fileFor(hash: string, url: string, type: MediaType): string {
     return `${this.path}${hash}.${getFileExtension(url, type)}`;
   }
+
+  /** The hash that a file's name begins with. */
+  hashIn(name: string): string {
+    return name.replace(/\..*$/, '');
+  }
 }
 
-export function getFileExtension(url: string, type: MediaType): string {
+function getFileExtension(url: string, type: MediaType): string {
   const pieces = url.split('.');
   const last = pieces.length > 1 ? pieces.at(-1)?.split('?')[0] : undefined;
   // Anything but letters and digits would lead out of the directory, or be no name at all.
@@ -81,7 +88,7 @@ export function getFileExtension(url: string, type: MediaType): string {
 }
 
 /** For devices without digests. */
-export function simpleHash(text: string): number {
+function simpleHash(text: string): number {
   let hash = 0;
   for (let index = 0; index < text.length; index++) hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
   return hash;

@@ -1,6 +1,6 @@
+import { isFileOutdated, withCachedFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import type { CacheSession } from '../CacheSession';
-import { isFileOutdated, withCachedFile } from '../mediaFile';
 import type { CacheDirectory } from './CacheDirectory';
 import { LruStringMap } from './LruStringMap';
 import type { UrlPathIndex } from './UrlPathIndex';
@@ -21,7 +21,8 @@ export class CachedFiles {
   /** Null when the URL's file isn't there, or when the disk doesn't answer in time. */
   async findByUrl(url: string): Promise<string | null> {
     if (!url) return null;
-    const path = this.urlIndex.getByHash(await this.directory.hashUrl(url)) ?? this.urlIndex.getByUrl(url);
+    const path =
+      this.urlIndex.getByHash(await this.directory.hashUrl(url)) ?? this.urlIndex.getByPathname(url);
     return path && (await this.directory.holds(path)) ? path : null;
   }
 
@@ -31,7 +32,7 @@ export class CachedFiles {
     if (!url || isFileOutdated(media)) return null;
     const { signal } = this.session;
     const hash = await this.directory.hashUrl(url);
-    for (const path of new Set([this.urlIndex.getByHash(hash), this.urlIndex.getByUrl(url)])) {
+    for (const path of new Set([this.urlIndex.getByHash(hash), this.urlIndex.getByPathname(url)])) {
       const size = path ? await this.directory.sizeOf(path) : 0;
       if (signal.aborted) return null;
       if (!path || size === 0) continue;
@@ -50,14 +51,16 @@ export class CachedFiles {
     this.versions.set(path, version);
   }
 
-  /** Takes up the files that a list knows of. */
-  async index(medias: readonly Media[]): Promise<void> {
-    await Promise.all(
+  /** Takes up the files that a list knows of; gives their number. */
+  async index(medias: readonly Media[]): Promise<number> {
+    const known = await Promise.all(
       medias.map(async ({ isDownloaded, localPath, downloadSourceUrl: url, downloadVersion }) => {
-        if (!isDownloaded || !localPath || !url) return;
+        if (!isDownloaded || !localPath || !url) return false;
         if (downloadVersion !== undefined) this.noteVersion(localPath, downloadVersion);
         this.urlIndex.set(url, await this.directory.hashUrl(url), localPath);
+        return true;
       }),
     );
+    return known.filter(Boolean).length;
   }
 }

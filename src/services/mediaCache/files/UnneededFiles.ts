@@ -2,13 +2,14 @@ import { errorText } from '../../../lib/errorText';
 import { basename } from '../../../lib/paths';
 import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { canBeFetched } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { filterPreScheduleValid, isOnDisk } from '../../media/playability';
 import { getCurrentTime } from '../../serverClock';
-import { canBeFetched } from '../mediaFile';
 import type { StoredMediaList } from '../StoredMediaList';
 import type { CacheDirectory } from './CacheDirectory';
-import type { LayoutImages } from './LayoutImages';
+import { deleteFiles } from './deleteFiles';
+import type { KeptPictures } from './KeptPictures';
 
 const log = getLogger('media-cache');
 
@@ -20,7 +21,7 @@ export class UnneededFiles {
     private readonly files: Files,
     private readonly directory: CacheDirectory,
     private readonly storedList: StoredMediaList,
-    private readonly layoutImages: LayoutImages,
+    private readonly keptPictures: KeptPictures,
     private readonly filesInUse: ReadonlySet<string>,
   ) {}
 
@@ -40,12 +41,7 @@ export class UnneededFiles {
   async delete({ isSpaceShort = false } = {}): Promise<number> {
     try {
       const unneeded = await this.find(isSpaceShort);
-      const deletions = await Promise.allSettled(
-        unneeded.map((name) => this.files.delete(this.directory.path + name)),
-      );
-      const errors = deletions.flatMap((deletion, index) =>
-        deletion.status === 'rejected' ? [{ file: unneeded[index], error: errorText(deletion.reason) }] : [],
-      );
+      const errors = await deleteFiles(this.files, this.directory.path, unneeded);
       if (errors.length > 0) {
         log.warn('Errors deleting orphan files', {
           errorCount: errors.length,
@@ -63,7 +59,7 @@ export class UnneededFiles {
   private async find(isSpaceShort: boolean): Promise<string[]> {
     // Before the lists: a file that comes later is none of those looked at.
     const names = await this.directory.names();
-    const layoutImages = await this.layoutImages.names();
+    const keptPictures = await this.keptPictures.names();
     const stored = await this.storedList.read();
     if (!stored || !(isSpaceShort || isComplete(stored))) return [];
     const needed = new Set<string>();
@@ -77,8 +73,8 @@ export class UnneededFiles {
         !name.startsWith('.') &&
         !name.endsWith('.tmp') &&
         !needed.has(name) &&
-        !needed.has(name.replace(/\..*$/, '')) &&
-        !layoutImages.has(name) &&
+        !needed.has(this.directory.hashIn(name)) &&
+        !keptPictures.has(name) &&
         !this.filesInUse.has(this.directory.path + name),
     );
   }

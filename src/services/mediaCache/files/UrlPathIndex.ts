@@ -5,13 +5,8 @@ const MAX_URL_INDEX_SIZE = 1_000;
 
 /** Which file holds the object of a URL: by the hash that names files, and by the URL's path. */
 export class UrlPathIndex {
-  private readonly byHash: LruStringMap;
-  private readonly byPathname: LruStringMap;
-
-  constructor(maxSize = MAX_URL_INDEX_SIZE) {
-    this.byHash = new LruStringMap(maxSize, 'urlPathIndex');
-    this.byPathname = new LruStringMap(maxSize, 'pathnameIndex');
-  }
+  private readonly byHash = new LruStringMap(MAX_URL_INDEX_SIZE, 'urlPathIndex');
+  private readonly byPathname = new LruStringMap(MAX_URL_INDEX_SIZE, 'pathnameIndex');
 
   get hashSize(): number {
     return this.byHash.size;
@@ -25,7 +20,7 @@ export class UrlPathIndex {
     return this.byHash.get(hash);
   }
 
-  getByUrl(url: string): string | undefined {
+  getByPathname(url: string): string | undefined {
     return this.byPathname.get(extractUrlPath(url));
   }
 

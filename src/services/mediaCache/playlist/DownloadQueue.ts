@@ -24,7 +24,7 @@ export class DownloadQueue {
   }
 
   /** Completes when every media has its file or is given up for now. Never rejects. */
-  async process(workers: number): Promise<void> {
+  async processDownloadTasks(workers: number): Promise<void> {
     const count = Math.max(1, Math.min(workers, this.waiting.length));
     await Promise.all(Array.from({ length: count }, () => this.work()));
   }
@@ -52,9 +52,10 @@ export class DownloadQueue {
           return null;
         }
         const delayMs = RETRY_WAITS_MS[attempt];
-        const context = { id: media.id, attempt: attempt + 1, code, error: errorText(error) };
+        const context = { id: media.id.slice(0, 8), attempt: attempt + 1, code, error: errorText(error) };
         if (isPermanent || delayMs === undefined) {
           log.error('Download falhou definitivamente', { ...context, isPermanent });
+          log.warn('Download esgotou retries', { id: context.id, maxRetries: RETRY_WAITS_MS.length });
           return null;
         }
         log.warn('Download falhou — retry com backoff', { ...context, delayMs });

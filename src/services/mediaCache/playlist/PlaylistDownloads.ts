@@ -3,22 +3,25 @@ import { getLogger } from '../../logging/getLogger';
 import { withFilesOf } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { computeSignature } from '../../media/signatures';
-import type { CacheRooms, PlaylistRoom } from '../rooms';
+import type { CacheRooms } from '../rooms';
 import { PlaylistRun } from './PlaylistRun';
 
 const log = getLogger('media-cache');
 
 /** The files of whole playlists. Callers with the same items share one run, each with its own order and titles. */
-export class PlaylistDownloads implements PlaylistRoom {
+export class PlaylistDownloads {
   /** A newer playlist takes the place of the former one. */
   private latest: { signature: string; run: PlaylistRun } | null = null;
 
   constructor(private readonly rooms: CacheRooms) {}
 
+  /**
+   * The list with what is known of its files. Never rejects. `onProgress` hears of it each time that some have come,
+   * the first ones first. The newest list has the line for itself: downloads that only a former one needs end.
+   */
   async ensureAllDownloaded(
     medias: readonly Media[],
     onProgress?: (medias: Media[]) => void,
-    currentIndex = 0,
   ): Promise<Media[]> {
     const { session, unneeded } = this.rooms;
     if (medias.length === 0) {
@@ -27,15 +30,15 @@ export class PlaylistDownloads implements PlaylistRoom {
       return [];
     }
     if (!session.allowsDownloads) {
-      const { downloadsEnabled, isPurging } = session;
+      const { downloadsEnabled, clearingAll } = session;
       log.warn('ensureAllDownloaded bloqueado (downloads desabilitados ou purge em andamento)', {
         downloadsEnabled,
-        isPurging,
+        clearingAll,
       });
       return [...medias];
     }
     try {
-      const run = this.runFor(medias, currentIndex);
+      const run = this.runFor(medias);
       // The run knows the files; how the list looks is this caller's.
       const withFiles = (known: readonly Media[]) => [...withFilesOf(medias, known)];
       if (onProgress) run.follow((known) => onProgress(withFiles(known)));
@@ -46,12 +49,13 @@ export class PlaylistDownloads implements PlaylistRoom {
     }
   }
 
+  /** What runs begins, writes and tells nothing any more. */
   forgetRuns(): void {
     this.latest?.run.retire();
     this.latest = null;
   }
 
-  private runFor(medias: readonly Media[], currentIndex: number): PlaylistRun {
+  private runFor(medias: readonly Media[]): PlaylistRun {
     const signature = computeSignature(medias);
     if (this.latest?.signature === signature && this.latest.run.isShareable) {
       log.debug('ensureAllDownloaded já em andamento - reutilizando');
@@ -59,7 +63,7 @@ export class PlaylistDownloads implements PlaylistRoom {
     }
     log.info('Verificando mídias para download coordenado', { count: medias.length });
     this.forgetRuns();
-    const run = new PlaylistRun(this.rooms, medias, currentIndex);
+    const run = new PlaylistRun(this.rooms, medias);
     this.latest = { signature, run };
     return run;
   }

@@ -2,10 +2,9 @@ import { basename } from '../../../lib/paths';
 import { Listeners } from '../../../lib/Listeners';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import { getLogger } from '../../logging/getLogger';
-import { downloadUrlChanged, withFilesOnDisk, withoutFile } from '../../media/downloadState';
+import { canBeFetched, hasMoved, hasRightFile, withFilesOf, withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
-import { canBeFetched, isFileOutdated } from '../mediaFile';
 import type { CacheRooms } from '../rooms';
 import { recommendedConcurrency } from './downloadConcurrency';
 import { DownloadQueue } from './DownloadQueue';
@@ -32,14 +31,13 @@ export class PlaylistRun {
   constructor(
     private readonly rooms: CacheRooms,
     medias: readonly Media[],
-    currentIndex: number,
   ) {
     this.working = [...medias];
     this.positions = new Map(medias.map(({ id }, index) => [id, index]));
     this.signal = rooms.session.signal;
     this.lastProgress.start();
     this.lastStore.start();
-    this.result = this.run(currentIndex);
+    this.result = this.run();
   }
 
   /** Whether it is of use to who asks for its playlist now. */
@@ -61,12 +59,12 @@ export class PlaylistRun {
     return this.hasEnded || this.signal.aborted;
   }
 
-  private async run(currentIndex: number): Promise<Media[]> {
+  private async run(): Promise<Media[]> {
     const release = this.rooms.unneeded.hold(this.working);
     try {
-      await this.takeWhatIsThere();
+      const reused = await this.takeWhatIsThere();
       await this.clearTheLine();
-      const wanted = await this.findMissing(currentIndex);
+      const wanted = await this.findMissing();
       if (wanted.length > 0) await this.download(wanted);
       if (!this.isOver) {
         await this.store();
@@ -74,6 +72,9 @@ export class PlaylistRun {
       }
       log.info('ensureAllDownloaded resumo', {
         total: this.working.length,
+        reused,
+        skipped: this.working.length - wanted.length,
+        redownloadNeededUrlChange: wanted.filter(hasMoved).length,
         downloaded: wanted.length,
         missing: this.working.filter((media) => !isOnDisk(media)).length,
       });
@@ -86,7 +87,7 @@ export class PlaylistRun {
   }
 
   /** One look at the directory tells of all files: a playlist that hasn't changed touches none of them. */
-  private async takeWhatIsThere(): Promise<void> {
+  private async takeWhatIsThere(): Promise<number> {
     const { directory, cachedFiles } = this.rooms;
     const present = new Set(await directory.names());
     const before = [...this.working];
@@ -96,8 +97,9 @@ export class PlaylistRun {
       }
     }
     await cachedFiles.index(this.working);
-    await this.reuse();
+    const reused = await this.reuse();
     if (this.working.some((media, index) => media !== before[index])) this.tellSoon();
+    return reused;
   }
 
   /** A former playlist's films could take hours on a weak line. */
@@ -108,22 +110,22 @@ export class PlaylistRun {
     await running.stopAllBut(new Set(hashes));
   }
 
-  /** What is on the screen comes first, then the next two. One media for each file. */
-  private async findMissing(currentIndex: number): Promise<Media[]> {
-    const byHash = new Map<string, { media: Media; isUrgent: boolean }>();
-    const { length } = this.working;
-    for (const [index, media] of this.working.entries()) {
-      if (hasRightFile(media) || !canBeFetched(media)) continue;
+  /** One media for each file. */
+  private async findMissing(): Promise<Media[]> {
+    const byHash = new Map<string, Media>();
+    for (const media of this.working) {
+      if (hasRightFile(media)) continue;
+      if (!canBeFetched(media)) {
+        const text = media.url
+          ? 'Pulando download: URL do Firebase Storage sem token/assinatura'
+          : 'Pulando download para mídia sem URL';
+        log.warn(text, { id: media.id.slice(0, 8) });
+        continue;
+      }
       const hash = await this.rooms.directory.hashUrl(media.url ?? '');
-      const isUrgent = (index - currentIndex + length) % length < 3;
-      const other = byHash.get(hash);
-      if (!other) byHash.set(hash, { media, isUrgent });
-      else other.isUrgent ||= isUrgent;
+      if (!byHash.has(hash)) byHash.set(hash, media);
     }
-    const missing = [...byHash.values()];
-    const urgent = missing.filter(({ isUrgent }) => isUrgent);
-    const others = missing.filter(({ isUrgent }) => !isUrgent);
-    return [...urgent, ...others].map(({ media }) => media);
+    return [...byHash.values()];
   }
 
   private async download(medias: readonly Media[]): Promise<void> {
@@ -135,17 +137,22 @@ export class PlaylistRun {
       medias,
       (media) => this.take(media),
       () => this.isOver,
-    ).process(workers);
+    ).processDownloadTasks(workers);
     // Some share their file with another item.
     if (!this.isOver) await this.reuse();
   }
 
-  private async reuse(): Promise<void> {
+  /** The number of items that have got a file which was there. */
+  private async reuse(): Promise<number> {
+    let reused = 0;
     for (const [index, media] of this.working.entries()) {
       if (hasRightFile(media) || !canBeFetched(media)) continue;
-      const reused = await this.rooms.cachedFiles.reuseByUrl(media);
-      if (reused) this.working[index] = reused;
+      const found = await this.rooms.cachedFiles.reuseByUrl(media);
+      if (!found) continue;
+      this.working[index] = found;
+      reused += 1;
     }
+    return reused;
   }
 
   private take(done: Media): void {
@@ -169,10 +176,7 @@ export class PlaylistRun {
     this.lastStore.start();
     const known = [...this.working];
     await this.rooms.storedList.change((stored) =>
-      stored.length > 0 ? withFilesOnDisk(stored, known.filter(hasRightFile)) : known,
+      stored.length > 0 ? withFilesOf(stored, known.filter(hasRightFile)) : known,
     );
   }
 }
-
-const hasRightFile = (media: Media): boolean =>
-  isOnDisk(media) && !downloadUrlChanged(media, media) && !isFileOutdated(media);

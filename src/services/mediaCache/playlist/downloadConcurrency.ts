@@ -20,7 +20,7 @@ export async function recommendedConcurrency(network: Pick<Network, 'read'>): Pr
   return memoryCap;
 }
 
-export async function networkConcurrencyCap(network: Pick<Network, 'read'>): Promise<number> {
+async function networkConcurrencyCap(network: Pick<Network, 'read'>): Promise<number> {
   const reading = await network.read().catch(() => null);
   if (!reading?.isConnected) return 1;
   const { type, cellularGeneration = '' } = reading;

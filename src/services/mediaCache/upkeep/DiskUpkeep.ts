@@ -1,88 +1,123 @@
 import { errorText } from '../../../lib/errorText';
+import { failAfter } from '../../../lib/failAfter';
 import { guarded } from '../../../lib/guarded';
 import { basename } from '../../../lib/paths';
 import { getLogger } from '../../logging/getLogger';
 import { withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
-import type { CacheRooms, DiskUpkeepRoom } from '../rooms';
+import { deleteFiles } from '../files/deleteFiles';
+import type { CacheRooms } from '../rooms';
 
 const log = getLogger('media-cache');
 
-/** Brings the records and the disk back into agreement after a start of any kind. */
-export class DiskUpkeep implements DiskUpkeepRoom {
+const LOOK_LIMIT_MS = 5_000;
+
+/** Brings the records and the disk back into agreement after a start of any kind. Nothing here rejects. */
+export class DiskUpkeep {
   constructor(private readonly rooms: CacheRooms) {}
 
   async initializeCache(): Promise<void> {
     const { directory, httpCacheStore } = this.rooms;
     await guarded(log.error, 'Erro ao inicializar cache', () => directory.ensureReady());
     await httpCacheStore.load();
-    await guarded(log.warn, 'Boot index populate error', () => this.indexFiles());
-    await guarded(log.warn, 'Cleanup órfãos falhou silenciosamente', () => this.deleteLeftOvers());
+    await guarded(log.warn, 'Boot index populate error', () => this.prePopulateIndexesOnBoot());
+    await guarded(log.warn, 'Cleanup órfãos falhou silenciosamente', () => this.cleanupOrphanedFilesOnBoot());
   }
 
+  /** Corrects what an item says about its file. */
   async reconcileMediaState(media: Media): Promise<Media> {
     const { directory, cachedFiles } = this.rooms;
-    const { id, url, type, localPath } = media;
-    if (isOnDisk(media)) {
-      if (await directory.holds(localPath ?? '')) return media;
-      log.warn('Reconciliação: arquivo marcado como baixado não existe', { id: id.slice(0, 8) });
-      return withoutFile(media);
-    }
+    const { url, type } = media;
+    if (isOnDisk(media)) return (await this.isFileThere(media)) ? media : withoutFile(media);
     if (!url) return media;
     // Lost power may have kept the record of a whole file from being written.
     const path = directory.fileFor(await directory.hashUrl(url), url, type);
     const size = await directory.sizeOf(path).catch(() => 0);
     if (size === 0) return media;
-    log.info('Reconciliação reversa: arquivo existe no disco mas store stale', { id: id.slice(0, 8) });
+    log.info('Reconciliação reversa: arquivo existe no disco mas store stale', describe(media.id, path));
     return cachedFiles.adopt(media, path, size);
   }
 
+  /** After an update: what isn't needed goes, and what is missing will be fetched. */
   async reconcileAllMediasOnDisk(signal?: AbortSignal) {
     const counts = { cleanedOrphans: 0, markedForRedownload: 0, totalFilesChecked: 0 };
+    const isAborted = (when: string) => {
+      if (signal?.aborted) log.warn(`Disk reconciliation aborted ${when}`);
+      return signal?.aborted === true;
+    };
     try {
       const { directory, storedList, unneeded } = this.rooms;
+      if (isAborted('before start')) return counts;
       log.info('Starting disk reconciliation');
-      const names = new Set(await directory.names());
-      counts.totalFilesChecked = names.size;
-      if (signal?.aborted) return counts;
+      counts.totalFilesChecked = (await directory.names()).length;
+      if (isAborted('during orphan cleanup')) return counts;
       counts.cleanedOrphans = await unneeded.delete();
-      if (signal?.aborted) return counts;
+      if (isAborted('during missing files check')) return counts;
+      const stored = (await storedList.read()) ?? [];
+      const missing = await this.findMissing(stored);
+      if (isAborted('during media reconciliation')) return counts;
       await storedList.change((medias) =>
-        medias.map((media) => {
-          if (!isOnDisk(media) || names.has(basename(media.localPath ?? ''))) return media;
-          counts.markedForRedownload += 1;
-          return withoutFile(media);
-        }),
+        medias.map((media) => (missing.has(media.localPath) ? withoutFile(media) : media)),
       );
-      log.info('Disk reconciliation complete', counts);
+      counts.markedForRedownload = stored.filter(({ localPath }) => missing.has(localPath)).length;
+      log.info('Disk reconciliation complete', { ...counts, stored: stored.length });
     } catch (error) {
       log.error('Disk reconciliation failed', { error: errorText(error) });
     }
     return counts;
   }
 
+  private async isFileThere({ id, localPath = '' }: Media): Promise<boolean> {
+    const file = describe(id, localPath);
+    try {
+      const look = this.rooms.directory.sizeOf(localPath);
+      const size = await failAfter(look, LOOK_LIMIT_MS, () => new Error('I/O timeout'));
+      if (size === 0) log.warn('Reconciliação: arquivo marcado como baixado não existe', file);
+      return size > 0;
+    } catch (error) {
+      log.error('Erro na reconciliação de estado (verify)', { ...file, error: errorText(error) });
+      return false;
+    }
+  }
+
+  /** The paths of files that are gone, or that lost power has left empty. Rejects when the disk doesn't answer. */
+  private async findMissing(medias: readonly Media[]): Promise<Set<string | undefined>> {
+    const paths = medias.filter(isOnDisk).map(({ localPath = '' }) => localPath);
+    const sizes = await Promise.all(paths.map((path) => this.rooms.directory.sizeOf(path)));
+    return new Set(paths.filter((_, index) => sizes[index] === 0));
+  }
+
   /** The stored list comes last: what it says of a file holds. */
-  private async indexFiles(): Promise<void> {
-    const { directory, urlIndex, storedList, cachedFiles } = this.rooms;
-    const files = (await directory.names()).filter((name) => !isLeftOver(name));
-    for (const name of files) urlIndex.setByHash(name.replace(/(?<=.)\..*$/, ''), directory.path + name);
-    await cachedFiles.index((await storedList.read()) ?? []);
+  private async prePopulateIndexesOnBoot(): Promise<void> {
+    const { urlIndex, storedList, cachedFiles } = this.rooms;
+    const fromDisk = await this.rebuildUrlIndexFromDisk();
+    const fromList = await cachedFiles.index((await storedList.read()) ?? []);
     log.info('Boot index populate completed', {
-      fromDisk: files.length,
+      fromDisk,
+      fromList,
       urlPathIndexSize: urlIndex.hashSize,
       pathnameIndexSize: urlIndex.pathnameSize,
     });
   }
 
-  private async deleteLeftOvers(): Promise<void> {
+  private async rebuildUrlIndexFromDisk(): Promise<number> {
+    const { directory, urlIndex } = this.rooms;
+    const names = (await directory.names()).filter((name) => !isLeftOver(name));
+    for (const name of names) urlIndex.setByHash(directory.hashIn(name), directory.path + name);
+    if (names.length > 0) log.info('urlIndex reconstruído do DISCO (SSoT)', { count: names.length });
+    return names.length;
+  }
+
+  private async cleanupOrphanedFilesOnBoot(): Promise<void> {
     const { directory, transfers, device } = this.rooms;
     const leftOvers = (await directory.names()).filter((name) => isLeftOver(name) && !transfers.owns(name));
-    await Promise.allSettled(leftOvers.map((name) => device.files.delete(directory.path + name)));
-    if (leftOvers.length > 0) {
-      log.info('Boot cleanup: removed temp files', { cleanedCount: leftOvers.length });
-    }
+    const kept = await deleteFiles(device.files, directory.path, leftOvers);
+    const cleanedCount = leftOvers.length - kept.length;
+    if (cleanedCount > 0) log.info('Boot cleanup: removed temp files', { cleanedCount });
   }
 }
 
 const isLeftOver = (name: string): boolean => /\.(tmp|partial)$/.test(name);
+
+const describe = (id: string, path: string) => ({ id: id.slice(0, 8), file: basename(path) });

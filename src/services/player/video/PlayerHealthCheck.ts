@@ -103,6 +103,11 @@ export class PlayerHealthCheck {
     this.reportActivity();
   }
 
+  /** A player that complains is still there. */
+  reportError(): void {
+    this.reportActivity();
+  }
+
   reportPlaybackPaused(): void {
     if (this.hasStarted && !this.sincePause.isRunning) this.sincePause.start();
   }

@@ -76,7 +76,7 @@ export class VideoLoader {
     clearTimeout(this.preload);
     const isNew = this.wanted === null || this.wanted.media.id !== request.media.id;
     this.wanted = request;
-    const { media, source, refreshNonce } = request;
+    const { media, source } = request;
     if (source === null) {
       if (media.url) return;
       log.warn('Nenhuma source disponível para vídeo — avançando', { id: media.id });
@@ -85,13 +85,8 @@ export class VideoLoader {
     }
     // The one that loads is looked at again when it has settled.
     if (this.loading.isRunning) return;
-    // Other videos take up a new file when they come back; one that loops never leaves.
-    const isOutdated = request.isSingleVideo && this.shown?.file !== versionOf(media, source);
-    if (!isNew && this.shown?.id === media.id && this.shown.refreshNonce === refreshNonce && !isOutdated) {
-      this.resume();
-      return;
-    }
-    void this.load(request, source);
+    if (isNew || this.shouldReloadVideo(request, source)) void this.load(request, source);
+    else this.resume();
   }
 
   /** Another kind of item is on the screen; the player keeps its picture and waits. */
@@ -115,6 +110,13 @@ export class VideoLoader {
     this.isDisposed = true;
     this.wanted = null;
     clearTimeout(this.preload);
+  }
+
+  private shouldReloadVideo({ media, refreshNonce, isSingleVideo }: VideoRequest, source: string): boolean {
+    const { shown } = this;
+    if (shown?.id !== media.id || shown.refreshNonce !== refreshNonce) return true;
+    // Other videos take up a new file when they come back; one that loops never leaves.
+    return isSingleVideo && shown.file !== versionOf(media, source);
   }
 
   private resume(): void {
@@ -164,6 +166,7 @@ export class VideoLoader {
       const next = this.wanted;
       this.wanted = null;
       if (next) this.show(next);
+      else log.warn('setupVideo load discarded (cancelled/stale)', { id });
       return;
     }
     if (!isStillShown()) {

@@ -6,7 +6,7 @@ import type { Media } from '../../media/Media';
 import { mediaCacheService } from '../../mediaCacheService';
 import { Showing } from '../Showing';
 import { codecFailureTracker } from './codecFailureTracker';
-import { type VideoInputs, VideoPlayback } from './VideoPlayback';
+import { AT_REST, type VideoInputs, VideoPlayback } from './VideoPlayback';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -32,10 +32,11 @@ function start() {
     onError: (reason) => void heard.push(reason),
   });
   const reload = vi.fn(async () => 'circuit_open' as const);
+  const onPicture = vi.fn();
   const playback = new VideoPlayback(
     showing,
     {
-      onPicture: () => undefined,
+      onPicture,
       onPositionAdvance: () => undefined,
       onRemountNeeded: () => void heard.push('remount'),
       onRecoveryExhausted: () => void heard.push('exhausted'),
@@ -46,18 +47,7 @@ function start() {
   );
   const [player] = device.videoPlayers.created;
   if (!player) throw new Error('No player');
-  let inputs: VideoInputs = {
-    media: null,
-    sessionKey: '',
-    refreshNonce: 0,
-    source: null,
-    preload: null,
-    isSingleVideo: false,
-    volume: 1,
-    muted: false,
-    isHeld: false,
-    isShuttingDown: false,
-  };
+  let inputs = AT_REST;
   const update = async (change: Partial<VideoInputs>) => {
     inputs = { ...inputs, ...change };
     showing.show(inputs.sessionKey, inputs.media);
@@ -68,6 +58,7 @@ function start() {
     heard,
     player,
     reload,
+    onPicture,
     update,
     playback,
     show: (media: Media, more: Partial<VideoInputs> = {}) =>
@@ -101,6 +92,22 @@ test('one player shows one video after the other, each once, from its start', as
   // It stands in the player already.
   expect(replace).not.toHaveBeenCalled();
   expect(heard).toEqual(['start', 'end', 'start', 'end', 'start']);
+});
+
+test('what covers a film stays until that can be seen, but not for long', async () => {
+  const { show, pass, player, onPicture } = start();
+  await show(image, { preload: video('a') });
+  await pass(2);
+  expect(onPicture).not.toHaveBeenCalled();
+  await show(video('a'));
+  expect(onPicture).toHaveBeenCalledOnce();
+
+  player.isVisible = false;
+  await show(video('b'));
+  expect(player.isPlaying).toBe(true);
+  expect(onPicture).toHaveBeenCalledOnce();
+  await pass(1);
+  expect(onPicture).toHaveBeenCalledTimes(2);
 });
 
 test('a single video loops, and each round is a showing, however short', async () => {

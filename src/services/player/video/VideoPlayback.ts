@@ -10,11 +10,12 @@ import type { Showing } from '../Showing';
 import { codecFailureTracker } from './codecFailureTracker';
 import { PlayerHealthCheck } from './PlayerHealthCheck';
 import { restartCulprits } from './RestartCulprits';
-import { VideoEvents } from './VideoEvents';
+import { VideoEventListeners } from './VideoEventListeners';
 import { VideoLoader } from './VideoLoader';
-import { VideoRecovery } from './VideoRecovery';
+import { VideoRecoveryHandlers } from './VideoRecoveryHandlers';
 
 const log = getLogger('video-renderer');
+const transitionLog = getLogger('media-transition');
 
 export interface VideoInputs {
   /** What the screen shows, which may be no video. */
@@ -35,7 +36,7 @@ export interface VideoInputs {
 }
 
 export interface VideoSurroundings {
-  /** A video shows its first picture. */
+  /** A video can be seen. */
   onPicture(): void;
   onPositionAdvance(): void;
   /** Only a new player can help. */
@@ -53,7 +54,7 @@ interface Services {
   reload: typeof safeReload;
 }
 
-const AT_REST: VideoInputs = {
+export const AT_REST: VideoInputs = {
   media: null,
   sessionKey: '',
   refreshNonce: 0,
@@ -71,9 +72,9 @@ export class VideoPlayback {
   readonly player: VideoPlayer;
   private inputs = AT_REST;
   private readonly loader: VideoLoader;
-  private readonly events: VideoEvents;
+  private readonly events: VideoEventListeners;
   private readonly health: PlayerHealthCheck;
-  private readonly recovery: VideoRecovery;
+  private readonly recovery: VideoRecoveryHandlers;
 
   constructor(
     private readonly showing: Showing,
@@ -109,18 +110,18 @@ export class VideoPlayback {
       position: () => this.player.position,
       loadingForMs: () => this.loader.loadingForMs,
       onPositionAdvance: () => surroundings.onPositionAdvance(),
-      onStuckDetected: () => this.recovery.repair(),
-      onRecoveryExhausted: () => this.recovery.giveUp(),
-      onRecovered: () => this.recovery.reset(),
+      onStuckDetected: () => this.recovery.onStuckDetected(),
+      onRecoveryExhausted: () => this.recovery.onRecoveryExhausted(),
+      onRecovered: () => this.recovery.onRecovered(),
       onPlaysOn: () => surroundings.onRecovered(),
     });
-    this.recovery = new VideoRecovery({
+    this.recovery = new VideoRecoveryHandlers({
       ...common,
       onReloaded: () => this.playFromStart(),
       onRemountNeeded: () => surroundings.onRemountNeeded(),
       onExhausted: () => surroundings.onRecoveryExhausted(),
     });
-    this.events = new VideoEvents({
+    this.events = new VideoEventListeners({
       ...common,
       health: this.health,
       recovery: this.recovery,
@@ -215,12 +216,16 @@ export class VideoPlayback {
 
   /** The next run of the logic needs the decoder. The shutdown is told also when a broken player doesn't let it go. */
   private releaseForShutdown(): void {
-    log.info('OTA Shutdown detected - releasing decoder', { id: this.inputs.media?.id });
+    const { id, type } = this.inputs.media ?? {};
+    transitionLog.info('OTA Shutdown detected - releasing decoder', { id, type });
     this.health.stop();
     this.loader.forgetHeld();
     this.loader.rest(null);
     const tell = () => this.surroundings.onDecoderReleased();
-    this.player.replace(null).then(tell, tell);
-    log.info('Player stopped for OTA shutdown');
+    this.player.replace(null).then(() => {
+      tell();
+      transitionLog.info('FIX-ML-073: Decoder release signaled to store');
+    }, tell);
+    transitionLog.info('Player stopped for OTA shutdown');
   }
 }

@@ -1,3 +1,5 @@
+import type { VideoPlayer } from '../../../platform';
+
 export const END_TOLERANCE_SEC = 1.5;
 export const MIN_PLAYBACK_MS = 1000;
 
@@ -13,4 +15,13 @@ export function isRealVideoCompletion({
 }): boolean {
   const isAtItsEnd = durationSec > 0 && currentTimeSec >= durationSec - END_TOLERANCE_SEC;
   return isAtItsEnd || elapsedSinceStartMs >= MIN_PLAYBACK_MS;
+}
+
+/** With the facts that decided. */
+export function evaluateVideoCompletion(
+  { position, duration }: Pick<VideoPlayer, 'position' | 'duration'>,
+  elapsedSinceStartMs: number,
+) {
+  const facts = { currentTimeSec: position, durationSec: duration, elapsedSinceStartMs };
+  return { ...facts, isReal: isRealVideoCompletion(facts) };
 }

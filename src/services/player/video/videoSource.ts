@@ -6,7 +6,7 @@ export function resolveVideoSource(media: Media, verifiedLocalPath: string | nul
 }
 
 /** The video that follows the image on the screen, to be made ready behind it. */
-export function resolveNextVideoToPreload({
+export function resolveNextVideoPreloadSource({
   allowPreload,
   displayed,
   medias,

@@ -34,11 +34,6 @@ export abstract class BatchSender<Item extends QueueItem> {
     });
   }
 
-  async forceFlush(): Promise<void> {
-    this.cancelTimer();
-    await this.flush();
-  }
-
   /** Rests until the next item or connection; what is queued stays stored. */
   destroy(): void {
     this.rest();

@@ -83,7 +83,7 @@ test('tries again with growing pauses, for as long as it takes', async () => {
 test.each([
   ['no network', () => (reply = fail(new Error('network request failed')))],
   ['no token', () => (owner.token = null)],
-  ['a portal', () => (reply = fail(new HttpError(400, 'Bad Request', '<html>')))],
+  ['a portal', () => (reply = fail(new HttpError(400, 'Bad Request', '<html>', false)))],
   ['a page in the place of an answer', () => (reply = () => '<html>')],
   ['a refused token', () => (reply = fail(new HttpError(401, 'Unauthorized', '{}')))],
 ])('days with %s cost no proof of play, whatever the clock says then', async (_, begin) => {

@@ -2,7 +2,7 @@
 import { EVENT } from '../../../constants/events';
 import { asRecord } from '../../../lib/records';
 import { parseAuthTokenResponse } from '../../auth/authTokenResponse';
-import { extractMessageTvId, normalizeMessageType } from '../incomingFrame';
+import { extractMessageTvId, normalizeMessageType } from './incomingFrame';
 import type { IncomingMessage } from '../socketTypes';
 import { withoutSecrets } from '../../logging/withoutSecrets';
 

@@ -1,8 +1,7 @@
 import { getLogger } from '../../logging/getLogger';
-import { parseIncomingFrame } from '../incomingFrame';
+import { parseIncomingFrame } from './incomingFrame';
 import type { IncomingMessage } from '../socketTypes';
 import { framePreview } from './frameLogging';
-import { validateIncomingFrame } from './incomingFrameSchema';
 
 const log = getLogger('web-socket');
 
@@ -14,7 +13,7 @@ interface Reader {
 
 /** The message that a text from the server holds; null when there is none in it for this screen. */
 export function readFrame(raw: string, { tvId, onThrottled }: Reader): IncomingMessage | null {
-  const frame = parseIncomingFrame(raw, { validateSchema: validateIncomingFrame, currentTvId: tvId });
+  const frame = parseIncomingFrame(raw, tvId);
   switch (frame.kind) {
     case 'ok':
       return frame.message;

@@ -5,7 +5,7 @@ import { collectStorageInfo, type StorageInfo } from '../../device/deviceInfo';
 import { getLogger } from '../../logging/getLogger';
 import type { Screen } from '../../screen';
 import { operationalFields } from '../frames/statusFields';
-import { normalizeMessageType } from '../incomingFrame';
+import { normalizeMessageType } from '../frames/incomingFrame';
 import type { IncomingMessage, SocketLink } from '../socketTypes';
 import type { TimerManager } from '../TimerManager';
 import { HeartbeatTracker } from './HeartbeatTracker';

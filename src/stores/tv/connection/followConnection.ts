@@ -1,9 +1,7 @@
 import { errorText } from '../../../lib/errorText';
-import { guardedSync } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { httpService } from '../../../services/http/httpService';
 import { getLogger } from '../../../services/logging/getLogger';
-import { batchQueueService } from '../../../services/queue/batchQueueService';
 import { healthConnectivityTracker } from '../../../services/telemetry/healthConnectivityTracker';
 import { type Connection, isOpen } from '../../../services/websocket/connection';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
@@ -14,6 +12,7 @@ import { stopTimers } from '../stopTimers';
 import { performFactoryReset } from '../tvResetService';
 import { runOpenSequence } from './openSequence';
 import { flushReports } from './reports';
+import { stopStreaming } from './streaming';
 import { createUnauthorizedHandler } from './unauthorizedHandler';
 
 const log = getLogger('tv-store');
@@ -42,12 +41,10 @@ export function followConnection(store: TVStoreApi, service: WebSocketService): 
   service.onConnectionClose(() => {
     if (isReplaced()) return;
     healthConnectivityTracker.setServerConnected(false);
-    stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer', '_streamingModeTimeout');
+    stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer');
     // A countdown that stands still would promise a code that the server has long dropped.
-    store.setState({ streamingMode: 'idle', pairingCodeMetadata: null });
-    guardedSync(log.debug, 'Falha ao voltar a fila de eventos ao modo idle', () =>
-      batchQueueService.setStreamingMode('idle'),
-    );
+    store.setState({ pairingCodeMetadata: null });
+    stopStreaming(store);
   });
 
   service.onConnectionError((error) => {

@@ -35,7 +35,7 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
   const { store } = connection;
   flushReports('boot.pending_session_events');
   reportDownloads(store);
-  mediaCacheService.retryFailedDownloads();
+  mediaCacheService.clearPermanentFailures();
   store.getState().startMediaSyncScheduler();
 }
 
@@ -64,7 +64,7 @@ async function introduceScreen({ store, service, isCurrent }: OpenConnection): P
   if (holdsLogin(store.getState())) {
     // Whatever was wrong, or at rest for a restart that didn't come.
     store.setState({ error: null, tvState: workingState(store.getState()) });
-    await service.sendAuthenticateFrame('open');
+    await service.reauth.sendAuthenticateFrame('open');
   } else {
     // Nothing waits for the code: the server may take its time.
     void requestAndShowCode(store, 'open');

@@ -29,9 +29,12 @@ export function tellWhatIsThere(store: TVStoreApi): void {
     const timestamp = new Date().toISOString();
     await downloadEventQueueService.enqueue(EVENT.MEDIA_STATUS_SYNC, { medias, timestamp, tvId });
   });
-  void guarded(log.warn, 'Falha ao reportar RADIO_STATE', async () => {
-    sendToServer(store, 'radio_state', { ...(await buildRadioStateReport()), tvId });
-  });
+  void guarded(log.warn, 'Falha ao reportar RADIO_STATE', () => reportRadio(store));
+}
+
+export async function reportRadio(store: TVStoreApi): Promise<void> {
+  const report = await buildRadioStateReport();
+  sendToServer(store, EVENT.RADIO_STATE, { ...report, tvId: store.getState().tvId });
 }
 
 /** Has the media cache tell the server what it downloads. */

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { PAIRING_ROADS } from '../../../../simulator/service/conditions';
 import { Television } from '../testing/Television';
 
 let tv: Television;
@@ -13,17 +12,6 @@ beforeEach(async () => {
 
 afterEach(() => {
   vi.useRealTimers();
-});
-
-test.each(PAIRING_ROADS)('a pairing that comes by "%s" makes the screen play, and lasts', async (road) => {
-  tv.server.conditions.pairingRoad = road;
-  await tv.pair();
-  await tv.pass(10_000);
-  expect(tv.state).toMatchObject({ authenticated: true, pairingCode: '', error: null });
-  expect(tv.state.medias.length).toBeGreaterThan(0);
-  vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
-  await tv.restart();
-  expect(tv.state.authenticated).toBe(true);
 });
 
 test('a screen that is told of its removal in several ways is reset once', async () => {

@@ -1,7 +1,7 @@
 import { EVENT } from '../../../constants/events';
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
-import { asRecord, asText } from '../../../lib/records';
+import { asText } from '../../../lib/records';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
@@ -9,7 +9,7 @@ import { persistenceService } from '../../../services/persistenceService';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { sendToServer } from '../sendToServer';
 import type { TVStoreApi } from '../state';
-import type { HandlerTable } from './handlerTable';
+import { type HandlerTable, payloadOf } from './handlerTable';
 
 const log = getLogger('auth-response-handler');
 
@@ -22,7 +22,7 @@ export function createAuthenticateResponseHandler(store: TVStoreApi): HandlerTab
 
   return {
     async [EVENT.AUTHENTICATE_RESPONSE](message: IncomingMessage) {
-      const body = asRecord(message.data ?? message);
+      const body = payloadOf(message);
       const error = asText(body['error']);
       const text = asText(body['message']);
       const jwtTvId = asText(body['jwt_tv_id']) ?? asText(body['jwtTvId']);

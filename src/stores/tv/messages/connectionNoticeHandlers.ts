@@ -2,17 +2,13 @@ import { EVENT } from '../../../constants/events';
 import { asRecord, asText } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import { LogBufferService } from '../../../services/logBuffer';
-import { batchQueueService } from '../../../services/queue/batchQueueService';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
-import type { TVStoreApi } from '../state';
 import { renewLogin } from '../connection/renewLogin';
-import { stopTimers } from '../stopTimers';
+import { startStreaming, stopStreaming } from '../connection/streaming';
+import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable } from './handlerTable';
 
 const log = getLogger('tv-store');
-
-/** A dashboard that goes away without a word must not leave the screen reporting every step for good. */
-const STREAMING_SAFETY_MS = 600_000;
 
 /** What the server says of the connection, of its errors, and of who is watching. */
 export function createConnectionNoticeHandlers(store: TVStoreApi): HandlerTable {
@@ -51,14 +47,15 @@ export function createConnectionNoticeHandlers(store: TVStoreApi): HandlerTable 
       // A live log whose frames are refused would go on for ever: each refusal is worth a few lines.
       if (asText(data['for_message_type'])?.startsWith('tv_log'))
         LogBufferService.getInstance().stopStreaming();
-      void get()._webSocketService?.requestReauthenticate(reason);
+      void get()._webSocketService?.reauth.requestReauthenticate(reason);
     },
 
     async [EVENT.TOKEN_EXPIRED](message: IncomingMessage) {
       const reason = asText(asRecord(message.data)['reason']) ?? 'heartbeat_reauth_failed';
       log.warn('token_expired recebido do servidor - acionando refresh-first', { reason });
       const login = await renewLogin(store, { source: `token_expired.${reason}`, isRefused: true });
-      if (login === 'good') await get()._webSocketService?.requestReauthenticate(`token_expired.${reason}`);
+      if (login === 'good')
+        await get()._webSocketService?.reauth.requestReauthenticate(`token_expired.${reason}`);
     },
 
     [EVENT.USER_AUTH_UPDATE](message: IncomingMessage) {
@@ -76,24 +73,12 @@ export function createConnectionNoticeHandlers(store: TVStoreApi): HandlerTable 
 
     [EVENT.START_STREAMING]: forThisScreen('comando para outra TV - ignorando', () => {
       log.info('start_streaming recebido — switching to STREAMING mode');
-      stopTimers(store, '_streamingModeTimeout');
-      const _streamingModeTimeout = setTimeout(() => {
-        log.warn('Streaming safety timeout fired — reverting to IDLE');
-        returnToIdle();
-      }, STREAMING_SAFETY_MS);
-      set({ streamingMode: 'streaming', _streamingModeTimeout });
-      batchQueueService.setStreamingMode('streaming');
+      startStreaming(store);
     }),
 
     [EVENT.STOP_STREAMING]() {
       log.info('stop_streaming recebido — switching to IDLE mode');
-      returnToIdle();
+      stopStreaming(store);
     },
   };
-
-  function returnToIdle(): void {
-    stopTimers(store, '_streamingModeTimeout');
-    set({ streamingMode: 'idle' });
-    batchQueueService.setStreamingMode('idle');
-  }
 }

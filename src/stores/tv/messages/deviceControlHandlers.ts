@@ -4,12 +4,12 @@ import { guarded } from '../../../lib/guarded';
 import { asRecord, asText } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import { handleNativeUpdate } from '../../../services/nativeUpdateService';
-import { buildRadioStateReport, handleRadioConfigUpdate } from '../../../services/radio/radioService';
+import { handleRadioConfigUpdate } from '../../../services/radio/radioService';
 import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { useAudioStore } from '../../audioStore';
 import { useOrientationStore } from '../../orientationStore';
-import { sendToServer } from '../sendToServer';
+import { reportRadio } from '../connection/reports';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable, payloadOf } from './handlerTable';
 
@@ -43,8 +43,7 @@ export function createDeviceControlHandlers(store: TVStoreApi): HandlerTable {
       const payload = payloadOf(message);
       try {
         await guarded(log.warn, 'falha ao aplicar config de rádio', () => handleRadioConfigUpdate(payload));
-        const report = await buildRadioStateReport();
-        sendToServer(store, 'radio_state', { ...report, tvId: get().tvId });
+        await reportRadio(store);
       } catch (error) {
         log.warn('rádio indisponível neste device', { error: errorText(error) });
       }

@@ -1,6 +1,6 @@
 import { asRecord } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
-import { extractMessageTvId } from '../../../services/websocket/incomingFrame';
+import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import type { TVStoreApi } from '../state';
 import { tvIdsMatch } from '../tvIds';

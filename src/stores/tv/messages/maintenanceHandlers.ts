@@ -1,6 +1,6 @@
-import { EVENT } from '../../../constants/events';
 import * as v from 'valibot';
 
+import { EVENT } from '../../../constants/events';
 import { asRecord, asText } from '../../../lib/records';
 import { schemaIssues } from '../../../lib/schemaIssues';
 import { getLogger } from '../../../services/logging/getLogger';
@@ -30,7 +30,7 @@ export function createMaintenanceHandlers(store: TVStoreApi): HandlerTable {
       const result = await executeRemoteAdbRequest(message.data);
 
       const { success, exitCode } = result;
-      if (sendToServer(store, 'tv_op_result', { ...result, tvId: get().tvId })) {
+      if (sendToServer(store, EVENT.TV_OP_RESULT, { ...result, tvId: get().tvId })) {
         log.info('tv_op_result enviado', { requestId, success, exitCode });
       } else {
         log.warn('tv_op_result não enviado: WebSocket indisponível', { requestId });

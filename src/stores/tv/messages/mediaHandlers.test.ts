@@ -41,6 +41,25 @@ test('a pushed playlist is played and confirmed, and one that is none is refused
   expect(tv.state).toMatchObject({ medias: [], tvState: 'paired' });
 });
 
+test('of playlists that follow one another closely only the last is played, and an empty one at once', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: [item('a')] });
+  const send = (medias: object[]) =>
+    tv.state._handleWebSocketMessage({ type: 'medias_updated', data: { medias } });
+  send([item('b')]);
+  await tv.pass(199);
+  send([item('c')]);
+  await tv.pass(199);
+  expect(played()).toEqual(['a']);
+  await tv.pass(100);
+  expect(played()).toEqual(['c']);
+  send([item('d')]);
+  send([]);
+  expect(played()).toEqual([]);
+  await tv.pass(1000);
+  expect(played()).toEqual([]);
+});
+
 test('a playlist doesn’t make an unpaired screen count as paired', async () => {
   await hear('medias_updated', { medias: [item('a')] });
   await hear('medias_updated', { medias: [] });
@@ -62,7 +81,12 @@ test('changes of single items reach the playlist together, and touch only what t
   expect(played()).toEqual(['a', 'c']);
   await tv.pass(1000);
   expect(played()).toEqual(['a', 'b', 'd']);
-  expect(tv.state._rawMedias[0]).toMatchObject({ type: 'video', title: 'first', duration: 12 });
+  expect(tv.state._rawMedias[0]).toMatchObject({
+    type: 'video',
+    title: 'first',
+    duration: 12,
+    displayDuration: 12,
+  });
 });
 
 test('changes that follow one another without a pause are applied all the same', async () => {
@@ -104,12 +128,19 @@ test('a file that the server has made anew replaces the old one, which plays unt
   const requests = () => tv.device.server.requests.filter(({ url }) => url === film.url).length;
   expect(requests()).toBe(1);
 
+  const { systemEventBatcher } = await import('../../../services/telemetry/systemEventBatcher');
+  const reported = vi.spyOn(systemEventBatcher, 'enqueue');
   const optimized = { forceRefresh: true, optimizedMediaId: 'film', media: [film] };
   tv.device.server.answer(film.url, { status: 500 });
   await hear('media_list_response', optimized);
   expect(played()).toEqual(['film']);
+  expect(reported).not.toHaveBeenCalled();
   tv.device.server.answer(film.url, { body: 'a smaller film' });
   await hear('media_list_response', optimized);
   expect(requests()).toBe(3);
   expect(tv.state.medias).toMatchObject([{ isDownloaded: true, fileSize: 14 }]);
+  expect(reported).toHaveBeenCalledExactlyOnceWith({
+    eventType: 'media_optimization_received',
+    subjectId: 'film',
+  });
 });

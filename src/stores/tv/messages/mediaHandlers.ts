@@ -1,86 +1,89 @@
 import { EVENT } from '../../../constants/events';
-import { errorText } from '../../../lib/errorText';
-import { asRecord, asText, isRecord } from '../../../lib/records';
+import { guarded } from '../../../lib/guarded';
+import { asRecord, asText } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { Media } from '../../../services/media/Media';
-import { mediaCacheService } from '../../../services/mediaCacheService';
 import { readMediaFields, toMedia } from '../../../services/media/serverMedia';
 import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
+import { PushedPlaylist } from '../playlist/PushedPlaylist';
+import { sendToServer } from '../sendToServer';
 import type { TVStoreApi } from '../state';
-import { addressedTo, type HandlerTable } from './handlerTable';
+import { addressedTo, type HandlerTable, payloadOf } from './handlerTable';
 
 const log = getLogger('media-handlers');
-
-const BATCH_MS = 200;
 
 /** The playlists that the server pushes, its changes to single items, and the dashboard's remote control. */
 export function createMediaHandlers(store: TVStoreApi): HandlerTable {
   const forThisScreen = addressedTo(store);
   const { getState: get, setState: set } = store;
-  /** Of single items, not yet applied. */
-  let changes: { id: string; action: string; media: unknown }[] = [];
-  let batch: ReturnType<typeof setTimeout> | null = null;
+  const playlist = new PushedPlaylist(store);
 
-  function play(medias: readonly Media[]): void {
-    // A new list knows of everything that the held changes tell.
-    changes = [];
-    const { authenticated, _mediaController } = get();
-    // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
-    if (!authenticated) return;
-    _mediaController
-      ?.setMedias(medias)
-      .catch((error: unknown) => log.error('Erro ao aplicar setMedias', { error: errorText(error) }));
-  }
-
-  /** False for what is no playlist: it must not clear the screen. An empty one does. */
-  function playWhole(items: unknown): items is readonly unknown[] {
+  /** False for what is no playlist: it must not clear the screen. An empty one does, and at once. */
+  function playWhole(items: unknown, name: string): items is readonly unknown[] {
     if (!Array.isArray(items)) return false;
     const medias = toMedias(items);
-    if (medias.length === 0 && items.length > 0) return false;
-    play(medias);
-    if (get().authenticated && items.length === 0) set({ tvState: 'paired' });
+    if (medias.length > 0) playlist.playSoon(medias);
+    else if (items.length === 0) clearPlaylist(name);
+    else return false;
     return true;
   }
 
-  async function applyChanges(): Promise<void> {
-    batch = null;
-    // Not what is played: that lacks the items that are switched off or whose time has yet to come.
-    const stored = await mediaCacheService.getCachedMediaList();
-    if (changes.length === 0) return;
-    const medias = new Map([...get()._rawMedias, ...stored].map((media) => [media.id, media]));
-    for (const { id, action, media } of changes) {
-      const known = medias.get(id);
-      const changed = known ? { ...known, ...readMediaFields(media) } : toMedia(media);
-      if (action === 'media_deleted' || !changed) medias.delete(id);
-      else medias.set(id, changed);
-    }
-    log.info('Applying batched media_status_updates', { updates: changes.length, medias: medias.size });
-    play([...medias.values()]);
+  function clearPlaylist(name: string): void {
+    playlist.play([]);
+    if (!get().authenticated) return;
+    set({ tvState: 'paired' });
+    log.info(`${name} vazia — tvState → PAIRED (bypass debounce)`);
   }
 
   /** The screen goes on with the old file until the new one is whole. */
   async function replaceFile({ id = '', url }: Partial<Media>): Promise<void> {
     log.info('Processando refresh devido a otimização de mídia', { id });
-    const isReplaced = await get()._mediaController?.invalidateMediaCache(id, {
-      ...(url && { newUrl: url }),
-    });
-    if (isReplaced) log.info('Redownload da mídia otimizada concluído', { id });
-    else log.warn('Falha ao invalidar/baixar mídia otimizada', { id });
+    if (!url) {
+      log.warn('URL da mídia otimizada ausente no payload - pulando invalidação agora', { id });
+      return;
+    }
+    const { medias, currentMediaIndex, _mediaController } = get();
+    const isShown = medias[currentMediaIndex]?.id === id;
+    const isReplaced = await _mediaController?.invalidateMediaCache(id, { newUrl: url });
+    if (!isShown) {
+      if (isReplaced) log.info('Cache atualizado via SafeSwap para mídia otimizada (não atual)', { id });
+      else log.warn('Falha ao atualizar cache de mídia não atual', { id });
+    } else if (isReplaced) {
+      log.info('Redownload da mídia otimizada concluído', { id });
+      systemEventBatcher.enqueue({ eventType: 'media_optimization_received', subjectId: id });
+    } else log.warn('Falha ao invalidar/baixar mídia otimizada', { id });
   }
 
-  function acknowledge(syncId: unknown, outcome: object): void {
+  function acknowledge(syncId: unknown, outcome: object, sentText: string): void {
     if (!syncId) return;
     const timestamp = new Date().toISOString();
-    get()._webSocketService?.sendMessage({
-      type: 'playlist_sync_ack',
-      data: { syncId, ...outcome, timestamp },
-      timestamp,
-    });
+    const isSent = sendToServer(store, 'playlist_sync_ack', { syncId, ...outcome, timestamp }, timestamp);
+    if (isSent) log.info(sentText, { syncId });
   }
 
+  const handleWholePlaylist = forThisScreen('medias_updated para outra TV - ignorando', (message) => {
+    const { medias, syncId, source } = asRecord(message.data);
+    const mediaCount = countOf(medias);
+    const received = { hasData: Boolean(message.data), hasMedias: Boolean(medias), syncId };
+    log.info('Evento de mídias atualizadas recebido', { ...received, mediaCount, source });
+    if (playWhole(medias, 'Playlist')) {
+      log.info('Processando atualização de mídias via medias_updated', { mediaCount, syncId });
+      if (get().authenticated) {
+        acknowledge(syncId, { status: 'success', mediaCount }, 'Playlist sync ACK enviado');
+      }
+      return;
+    }
+    log.warn('Dados inválidos em medias_updated', { ...received, isMediasArray: Array.isArray(medias) });
+    acknowledge(
+      syncId,
+      { status: 'failed', error: 'Invalid payload - medias array missing or malformed' },
+      'Playlist sync NACK enviado (payload inválido)',
+    );
+  });
+
   const handleControl = forThisScreen('media_control para outra TV - ignorando', (message) => {
-    const { action, index, mediaId } = isRecord(message.data) ? message.data : message;
+    const { action, index, mediaId } = payloadOf(message);
     log.info('Controle de mídia recebido', { action, index, mediaId });
     const isKnown = control(store, action, { index, mediaId });
     if (typeof action !== 'string' || action === '') return;
@@ -91,51 +94,68 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
   });
 
   return {
-    [EVENT.MEDIAS_UPDATED]: forThisScreen('medias_updated para outra TV - ignorando', (message) => {
-      const { medias, syncId, source } = asRecord(message.data);
-      log.info('Processando atualização de mídias via medias_updated', { syncId, source });
-      if (playWhole(medias)) {
-        if (get().authenticated) acknowledge(syncId, { status: 'success', mediaCount: medias.length });
+    [EVENT.MEDIAS_UPDATED]: handleWholePlaylist,
+
+    /** Either the playlist itself, or the notice that there is a new one to be fetched. */
+    [EVENT.PLAYLIST_SYNC](message: IncomingMessage) {
+      const data = asRecord(message.data);
+      if (Array.isArray(data['medias'])) {
+        log.debug('playlist_sync com medias inline — tratando como medias_updated');
+        handleWholePlaylist(message);
         return;
       }
-      log.warn('Dados inválidos em medias_updated', { syncId, source });
-      acknowledge(syncId, {
-        status: 'failed',
-        error: 'Invalid payload - medias array missing or malformed',
+      const syncId = data['syncId'] ?? data['sync_id'];
+      log.info('playlist_sync (notificação) — disparando refresh de mídias', {
+        playlistId: data['playlistId'] ?? data['playlist_id'],
+        syncId,
       });
-    }),
+      void guarded(log.warn, 'Falha no refresh disparado por playlist_sync', () =>
+        get().refreshMediasNow('playlist_sync', true),
+      );
+      acknowledge(syncId, { status: 'success' }, 'playlist_sync ACK enviado (notificação → refresh)');
+    },
 
     [EVENT.PLAYLIST_UPDATED]: forThisScreen('playlist_updated para outra TV - ignorando', (message) => {
       const { medias, media } = asRecord(message.data);
-      if (!playWhole(medias ?? media)) log.warn('Payload inválido em playlist_updated');
+      const items = medias ?? media;
+      log.info('playlist_updated recebido', { count: countOf(items) });
+      if (!playWhole(items, 'playlist_updated')) log.warn('Payload inválido em playlist_updated');
     }),
 
     [EVENT.MEDIA_LIST_RESPONSE]({ data }: IncomingMessage) {
-      const { media, medias, forceRefresh, optimizedMediaId } = asRecord(data);
+      const { media, medias, forceRefresh = false, optimizedMediaId } = asRecord(data);
       const items = media ?? medias;
+      log.info('Lista de mídias recebida', { count: countOf(items), forceRefresh, optimizedMediaId });
       const received = Array.isArray(items) ? toMedias(items).filter(({ url }) => url) : [];
       if (!Array.isArray(items) || (received.length === 0 && items.length > 0)) {
         log.error('Lista de mídias inválida recebida');
         return;
       }
-      play(received);
+      if (received.length < items.length) {
+        log.warn('Filtrando itens sem URL da lista recebida', {
+          received: items.length,
+          kept: received.length,
+        });
+      }
       const optimized = items.map(asRecord).find(({ id }) => id === optimizedMediaId);
-      if (forceRefresh && optimized?.['forceDownload'] === true) void replaceFile(readMediaFields(optimized));
+      if (forceRefresh && optimized?.['forceDownload'] === true) {
+        playlist.play(received);
+        void replaceFile(readMediaFields(optimized));
+      } else playlist.playSoon(received);
     },
 
     [EVENT.MEDIA_STATUS_UPDATE]: forThisScreen('media_status_update para outra TV - ignorando', (message) => {
       const data = asRecord(message.data);
       const action = asText(data['action']);
-      const { id } = readMediaFields(data['media']);
-      log.debug('media_status_update recebido', { action, id });
+      const { media } = data;
+      const { id } = readMediaFields(media);
+      log.info('media_status_update recebido', { action, hasMedia: Boolean(media) });
       if (!action || action === 'media_reordered') return;
       if (!id) {
         log.warn('media_status_update sem media.id', { action });
         return;
       }
-      changes.push({ id, action, media: data['media'] });
-      // Not put off by the next change: a server that sends one after the other would never see any applied.
-      batch ??= setTimeout(() => void applyChanges(), BATCH_MS);
+      playlist.change({ id, action, media });
     }),
 
     [EVENT.MEDIA_CONTROL]: handleControl,
@@ -156,8 +176,12 @@ function control(store: TVStoreApi, action: unknown, target: { index: unknown; m
       const { index, mediaId } = target;
       const position =
         typeof index === 'number' ? index : store.getState().medias.findIndex(({ id }) => id === mediaId);
-      if (position >= 0) store.getState().goToMedia(position);
-      else log.warn('Comando goto sem índice/ID resolvido', target);
+      if (position < 0) {
+        log.warn('Comando goto sem índice/ID resolvido', target);
+        return true;
+      }
+      log.info('Executando goto para índice', { index: position });
+      store.getState().goToMedia(position);
       return true;
     }
     case 'play':
@@ -173,3 +197,5 @@ function control(store: TVStoreApi, action: unknown, target: { index: unknown; m
 function toMedias(items: readonly unknown[]): Media[] {
   return items.flatMap((item) => toMedia(item) ?? []);
 }
+
+const countOf = (items: unknown): number => (Array.isArray(items) ? items.length : 0);

@@ -10,7 +10,7 @@ import {
   screenshotService,
   uploadScreenshotToApi,
 } from '../../../services/screenshotService';
-import { extractMessageTvId } from '../../../services/websocket/incomingFrame';
+import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable } from './handlerTable';
 

@@ -43,8 +43,8 @@ export async function applyPairingResult(
 
   const { _webSocketService: service } = store.getState();
   await guarded(log.warn, `Aviso ao limpar código de pareamento (não crítico) ${tag}`, () => {
-    service?.markPairingCodeAsUsed();
-    service?.stopCodeRefresh();
+    service?.pairing.markPairingCodeAsUsed();
+    service?.pairing.stopCodeRefresh();
   });
   stuckStateWatchdog.start();
   await guarded(log.warn, `Falha ao iniciar sincronização de mídias ${tag}`, () =>

@@ -18,10 +18,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test.each(PAIRING_ROADS)(
-  'a screen whose clock is a year ahead is paired by "%s", and stays so',
-  async (road) => {
-    tv.clockErrorMs = YEAR;
+test.each(PAIRING_ROADS.flatMap((road) => [0, YEAR].map((clockErrorMs) => ({ road, clockErrorMs }))))(
+  'a screen whose clock is $clockErrorMs ms ahead is paired by "$road", plays, and stays so',
+  async ({ road, clockErrorMs }) => {
+    tv.clockErrorMs = clockErrorMs;
     tv.server.conditions.pairingRoad = road;
     await tv.start();
     await tv.pair();
@@ -29,6 +29,8 @@ test.each(PAIRING_ROADS)(
     expect(tv.state).toMatchObject({ authenticated: true, pairingCode: '', error: null });
     const { expiresAt } = tv.state;
     expect(expiresAt === null || Date.parse(expiresAt) > Date.now()).toBe(true);
+    expect(tv.state.medias.length).toBeGreaterThan(0);
+    vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
     await tv.restart();
     expect(tv.state).toMatchObject({ connected: true, authenticated: true });
   },

@@ -32,9 +32,8 @@ export function showPairingCode(store: TVStoreApi, code: string, { context }: Sh
     return;
   }
   // The service renews the code in time, also one that the server has sent of its own accord.
-  if (_webSocketService && _webSocketService.getPairingCodeState().code !== code) {
-    _webSocketService.handlePairingCodeReceived(code);
-  }
+  const pairing = _webSocketService?.pairing;
+  if (pairing?.getPairingCodeState().code !== code) pairing?.handlePairingCodeReceived(code);
   stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer');
   const obtainedAt = code === pairingCode ? _pairingCodeObtainedAt : uptimeMs();
   store.setState({
@@ -80,8 +79,8 @@ export async function requestAndShowCode(
     if (pairingCode) await pairingPolling.ask();
     if (holdsLogin(store.getState())) return;
     const request = isReplacement
-      ? service.forceNewPairingCodeGeneration()
-      : service.ensurePairingCodeGeneration();
+      ? service.pairing.forceNewPairingCodeGeneration()
+      : service.pairing.ensurePairingCodeGeneration();
     const code = await failAfter(request, REQUEST_LIMIT_MS, () => new Error('Timeout na geração de código'));
     showPairingCode(store, code, { context });
   } catch (error) {

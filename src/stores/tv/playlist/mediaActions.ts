@@ -1,6 +1,6 @@
 import { getLogger } from '../../../services/logging/getLogger';
-import { clampMediaIndex, nextRefreshNonce } from './mediaLists';
 import type { MediaActions, TVStoreApi } from '../state';
+import { clampMediaIndex, nextRefreshNonce } from './mediaLists';
 
 const log = getLogger('tv-store');
 const refreshLog = getLogger('playback-refresh');

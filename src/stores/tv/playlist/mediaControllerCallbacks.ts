@@ -1,12 +1,12 @@
 import { EVENT } from '../../../constants/events';
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
-import type { MediaControllerCallbacks } from '../../../services/media/MediaController';
-import { persistenceService } from '../../../services/persistenceService';
-import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
-import { materiallyDifferent, nextRefreshNonce, resolveCurrentMediaIndex } from './mediaLists';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
+import { persistenceService } from '../../../services/persistenceService';
+import type { MediaControllerCallbacks } from '../../../services/playback/PlaylistStateManager';
+import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
 import type { TVStoreApi } from '../state';
+import { materiallyDifferent, nextRefreshNonce, resolveCurrentMediaIndex } from './mediaLists';
 
 const log = getLogger('tv-store');
 

@@ -4,20 +4,20 @@ import { extractUrlPath } from '../../../services/media/urls';
 
 // Each signature sees one side of a list, so that an update which changes nothing visible redraws nothing.
 
-export function mediaStructuralSignature(medias: readonly Media[] = []): string {
+function mediaStructuralSignature(medias: readonly Media[]): string {
   return medias.map(({ id, url }) => `${id}:${extractUrlPath(url)}`).join('|');
 }
 
-export function downloadStatusSignature(medias: readonly Media[] = []): string {
+function downloadStatusSignature(medias: readonly Media[]): string {
   return medias.map((media) => `${media.id}:${media.isDownloaded ? 1 : 0}:${fileKey(media)}`).join('|');
 }
 
-export function metadataSignature(medias: readonly Media[] = []): string {
+function metadataSignature(medias: readonly Media[]): string {
   return medias.map(({ id, displayDuration }) => `${id}:${displayDuration ?? ''}`).join('|');
 }
 
 /** Whether the player would do anything else with the one list than with the other. */
-export function materiallyDifferent(a: readonly Media[] = [], b: readonly Media[] = []): boolean {
+export function materiallyDifferent(a: readonly Media[], b: readonly Media[]): boolean {
   return [mediaStructuralSignature, downloadStatusSignature, metadataSignature].some(
     (sign) => sign(a) !== sign(b),
   );
@@ -34,12 +34,11 @@ export function resolveCurrentMediaIndex({
   previousIndex,
   anchorId,
 }: {
-  medias: readonly Media[] | null | undefined;
+  medias: readonly Media[];
   previousIndex: number;
-  anchorId?: string | null | undefined;
+  anchorId?: string | undefined;
 }): number {
-  if (!medias || medias.length === 0) return 0;
-  const anchor = anchorId ? medias.findIndex(({ id }) => id === anchorId) : -1;
+  const anchor = medias.findIndex(({ id }) => id === anchorId);
   return anchor >= 0 ? anchor : clampMediaIndex(medias.length, previousIndex);
 }
 

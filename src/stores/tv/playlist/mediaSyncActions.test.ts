@@ -37,6 +37,20 @@ test('a screen without a network goes on with its playlist', async () => {
   expect(tv.state.medias).toBe(medias);
 });
 
+test('a disk that was too busy for the start gives the playlist that a server in trouble doesn’t', async () => {
+  await tv.pair();
+  await tv.pass(MINUTE);
+  tv.server.conditions.failWith = 500;
+  const next = tv.device.restart();
+  next.storage.fail('get');
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  await tv.restart();
+  expect(tv.state).toMatchObject({ connected: true, medias: [] });
+  next.storage.heal();
+  await tv.pass(6 * MINUTE);
+  expect(tv.state.medias).toHaveLength(5);
+});
+
 test('a restart before the first file of a new playlist has come leaves the old playlist on the screen', async () => {
   await tv.pair();
   await tv.pass(MINUTE);

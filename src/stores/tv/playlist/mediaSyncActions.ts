@@ -1,10 +1,14 @@
 import { errorText } from '../../../lib/errorText';
+import { guarded } from '../../../lib/guarded';
 import { sleep } from '../../../lib/sleep';
+import { isRefusal } from '../../../services/http/HttpError';
 import { getLogger } from '../../../services/logging/getLogger';
-import { runMediaRefresh } from '../../../services/media/mediaRefreshGate';
+import { MediaRefreshGate } from '../../../services/media/mediaRefreshGate';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import type { MediaSyncActions, TVStoreApi, TVStoreState } from '../state';
-import { isRefusal, recoverAuthentication } from './playlistAuthRecovery';
+import { stopTimers } from '../stopTimers';
+import { playCached } from './playCached';
+import { recoverAuthentication } from './playlistAuthRecovery';
 
 const log = getLogger('tv-store');
 
@@ -15,18 +19,16 @@ const ATTEMPTS = { usual: 3, afterUpdate: 5 };
 /** Keeps the playlist in step with the server's. */
 export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
   const { getState: get, setState: set } = store;
+  const gate = new MediaRefreshGate();
+
   function stopMediaSyncScheduler(): void {
-    const { _mediaSyncInterval } = get();
-    if (!_mediaSyncInterval) return;
-    clearInterval(_mediaSyncInterval);
-    set({ _mediaSyncInterval: null });
+    if (!get()._mediaSyncInterval) return;
+    stopTimers(store, '_mediaSyncInterval');
     log.info('Media sync scheduler stopped');
   }
 
   function refreshInBackground(reason: string, failureText: string): void {
-    get()
-      .refreshMediasNow(reason)
-      .catch((error: unknown) => log.warn(failureText, { error: errorText(error) }));
+    void guarded(log.warn, failureText, () => get().refreshMediasNow(reason));
   }
 
   return {
@@ -57,43 +59,67 @@ export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
     },
 
     async refreshMediasNow(reason, forceImmediate = false) {
-      const result = await runMediaRefresh(() => refreshPlaylist(store), { reason, forceImmediate });
+      const result = await gate.run(() => refreshPlaylist(store), { reason, forceImmediate });
       if (result.status === 'failed') throw result.error;
     },
   };
 }
 
-/** Rejects when the server gives no playlist; the screen goes on with the one that it has. */
+/** A screen whose server gives no playlist goes on with the one that it has. */
 async function refreshPlaylist(store: TVStoreApi): Promise<void> {
-  const { getState: get, setState: set } = store;
-  const owner = ownerOf(get());
-  const wasJustUpdated = get()._isRecentOTAReload;
+  const { _isRecentOTAReload: wasJustUpdated } = store.getState();
   const attempts = wasJustUpdated ? ATTEMPTS.afterUpdate : ATTEMPTS.usual;
-
-  for (let attempt = 1; ; attempt += 1) {
-    const { _mediaService, _mediaController } = get();
-    if (!_mediaService || !_mediaController) {
-      log.warn('refreshMediasNow: services not ready');
-      return;
-    }
-    // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
-    if (!owner || ownerOf(get()) !== owner) return;
+  if (wasJustUpdated) {
+    log.info(`MEDIA_REFRESH: OTA reload detected - using MAX_RETRIES=${attempts} to fetch from API`);
+  }
+  for (let attempt = 1; attempt <= attempts; attempt += 1) {
+    log.info(`MEDIA_REFRESH: Tentativa ${attempt}/${attempts}`);
     try {
-      const { medias, origin } = await _mediaService.getMedias();
-      if (ownerOf(get()) !== owner) return;
-      if (origin === 'cache' && get()._rawMedias.length > 0) return;
-      await _mediaController.setMedias(medias);
-      log.info(`✅ MEDIA_REFRESH: Playlist atualizada da API (${medias.length} mídias)`);
-      if (wasJustUpdated) set({ _isRecentOTAReload: false });
+      await takeNewest(store);
       return;
     } catch (error) {
-      const isLastAttempt = attempt >= attempts;
+      const isLastAttempt = attempt === attempts;
       log.warn(`MEDIA_REFRESH: Tentativa ${attempt}/${attempts} falhou`, { error: errorText(error) });
       if (isRefusal(error) && !(await recoverAuthentication(store, { error, isLastAttempt }))) return;
-      if (isLastAttempt) throw error;
+      if (isLastAttempt) break;
     }
-    await sleep(FIRST_RETRY_MS * 2 ** (attempt - 1));
+    const pauseMs = FIRST_RETRY_MS * 2 ** (attempt - 1);
+    log.info(`MEDIA_REFRESH: Aguardando ${pauseMs}ms antes de retry`);
+    await sleep(pauseMs);
   }
+  log.warn(`MEDIA_REFRESH: Todas ${attempts} tentativas falharam - usando cache local`);
+  await playCached(store);
+}
+
+async function takeNewest(store: TVStoreApi): Promise<void> {
+  const { getState: get, setState: set } = store;
+  const { _mediaService, _mediaController } = get();
+  if (!_mediaService || !_mediaController) {
+    log.warn('refreshMediasNow: services not ready');
+    return;
+  }
+  const owner = ownerOf(get());
+  if (!owner) return;
+  allowDownloads();
+  const { medias, origin } = await _mediaService.getMedias();
+  // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
+  if (ownerOf(get()) !== owner) return;
+  if (origin === 'cache') {
+    await playCached(store);
+    return;
+  }
+  await _mediaController.setMedias(medias);
+  log.info(`✅ MEDIA_REFRESH: Playlist atualizada da API (${medias.length} mídias)`);
+  if (!get()._isRecentOTAReload) return;
+  set({ _isRecentOTAReload: false });
+  log.info('OTA reload flag cleared after successful API fetch');
+}
+
+/** Whoever has switched them off for a restart that didn't come: a screen that gets playlists needs their files. */
+function allowDownloads(): void {
+  if (mediaCacheService.getDownloadsEnabled()) return;
+  log.info('MEDIA_REFRESH: Re-habilitando downloads automaticamente');
+  mediaCacheService.setDownloadsEnabled(true);
 }
 
 /** Null for a screen without an account. */

@@ -1,7 +1,7 @@
 import { errorText } from '../../../lib/errorText';
+import { guarded } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { tokenLifecycle } from '../../../services/auth/tokenLifecycle';
-import { isRefusal as isHttpRefusal } from '../../../services/http/HttpError';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
@@ -12,10 +12,6 @@ const log = getLogger('tv-store');
 /** Just after a connection, the server may not know the screen's token yet. */
 const GRACE_MS = 30_000;
 const RECHECK_MARGIN_MS = 2_000;
-
-export function isRefusal(error: unknown): boolean {
-  return isHttpRefusal(error);
-}
 
 /**
  * The server has refused the screen's token for its playlist. By its own clock, which may be wrong, the screen can take
@@ -59,7 +55,8 @@ export async function recoverAuthentication(
         error: errorText(error),
         kind,
       });
-      await leaveAccount(store);
+      // The server knows this screen no more.
+      await performFactoryReset(store, { reason: 'stale_auth_after_tv_removal' });
       return false;
   }
 }
@@ -72,14 +69,9 @@ function checkAgainAfter(remainingGraceMs: number, store: TVStoreApi): void {
   const _loginRecheckTimer = setTimeout(() => {
     const { authenticated, removalInProgress, refreshMediasNow } = store.getState();
     if (!authenticated || removalInProgress) return;
-    refreshMediasNow('post_grace_window_retry', true).catch((error: unknown) =>
-      log.warn('MEDIA_REFRESH: Falha no retry pós-grace-window', { error: errorText(error) }),
+    void guarded(log.warn, 'MEDIA_REFRESH: Falha no retry pós-grace-window', () =>
+      refreshMediasNow('post_grace_window_retry', true),
     );
   }, remainingGraceMs + RECHECK_MARGIN_MS);
   store.setState({ _loginRecheckTimer });
-}
-
-/** The server knows this screen no more. */
-async function leaveAccount(store: TVStoreApi): Promise<void> {
-  await performFactoryReset(store, { reason: 'stale_auth_after_tv_removal' });
 }

@@ -10,7 +10,6 @@ import { AuthenticationService } from '../../../services/websocket/Authenticatio
 import { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { getAppMode, shouldConnectToBackend } from '../../localModeStore';
 import { createMediaControllerCallbacks } from '../playlist/mediaControllerCallbacks';
-import type { MessageDispatcher } from '../messages/messageHandlers';
 import { followConnection } from '../connection/followConnection';
 import { holdsLogin } from '../session';
 import type { InitializationActions, TVStoreApi } from '../state';
@@ -22,10 +21,7 @@ import { startPlaylist } from './storedPlaylist';
 const log = getLogger('tv-store');
 
 /** Builds the services of a connection and ties them to the store; brings the stored login and playlist back. */
-export function createInitializationActions(
-  store: TVStoreApi,
-  dispatcher: MessageDispatcher,
-): InitializationActions {
+export function createInitializationActions(store: TVStoreApi): InitializationActions {
   const loading = new SingleFlight<boolean>();
   const initializing = new SingleFlight<void>();
 
@@ -57,10 +53,6 @@ export function createInitializationActions(
     },
 
     prepareForReload: createPrepareForReload(store),
-
-    _handleWebSocketMessage(message) {
-      dispatcher.handleWebSocketMessage(message);
-    },
   };
 }
 

@@ -1,4 +1,6 @@
+import { errorText } from '../../../lib/errorText';
 import { inTime } from '../../../lib/inTime';
+import { Stopwatch } from '../../../lib/Stopwatch';
 import { collectDeviceInfoForBackend } from '../../../services/device/deviceInfo';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
@@ -22,19 +24,26 @@ export function createPrepareForReload(store: TVStoreApi): (signal?: AbortSignal
       log.warn('⚠️ prepareForReload already in progress - ignoring duplicate call');
       return;
     }
+    log.info('🔄 Iniciando prepareForReload - 6 fases de shutdown coordenado');
     // Players pause when they see this, and the one that holds the decoder lets go of it.
     store.setState({ _isPreparingReload: true, isShuttingDown: true, ...expectDecoderRelease() });
     let isReady = false;
     try {
-      for (const phase of [stopWork, releaseDecoder, forgetConnection]) {
+      for (const [label, phase] of PHASES) {
         if (signal?.aborted) {
-          log.warn('prepareForReload aborted', { reason: 'timeout' });
+          log.warn(`prepareForReload aborted at ${label}`, { reason: 'timeout' });
           return;
         }
         await phase(store);
       }
       isReady = true;
       log.info('✅ prepareForReload complete - Ready for reload');
+    } catch (error) {
+      log.error('❌ CRITICAL: prepareForReload FAILED', {
+        error: errorText(error),
+        ...(error instanceof Error && { errorType: error.name, stack: error.stack }),
+      });
+      throw error;
     } finally {
       store.setState({ _isPreparingReload: false, isShuttingDown: isReady });
     }
@@ -49,6 +58,13 @@ export async function resumeAfterShutdown(store: TVStoreApi): Promise<void> {
   store.getState().connect();
 }
 
+/** Each under the name by which the log tells that it was not begun. */
+const PHASES: readonly [string, (store: TVStoreApi) => void | Promise<void>][] = [
+  ['PHASE 2/3', stopWork],
+  ['PHASE 3/3.5', releaseDecoder],
+  ['PHASE 3.5/4', forgetConnection],
+];
+
 /** Settles by itself when no player answers. */
 function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '_decoderReleaseResolver'> {
   let release = () => {};
@@ -61,8 +77,8 @@ function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '
   };
 }
 
-async function stopWork(store: TVStoreApi): Promise<void> {
-  mediaCacheService.setDownloadsEnabled(false);
+function stopWork(store: TVStoreApi): void {
+  mediaCacheService.shutdown();
   store.getState().stopMediaSyncScheduler();
   // It would take the rest for being stuck, and reconnect.
   stuckStateWatchdog.clear();
@@ -73,10 +89,15 @@ async function stopWork(store: TVStoreApi): Promise<void> {
 
 async function releaseDecoder(store: TVStoreApi): Promise<void> {
   const { _decoderReleasePromise } = store.getState();
-  if (_decoderReleasePromise) await inTime(_decoderReleasePromise, LONGEST_WAIT_FOR_DECODER_MS, undefined);
+  if (_decoderReleasePromise) {
+    const waiting = new Stopwatch();
+    waiting.start();
+    await inTime(_decoderReleasePromise, LONGEST_WAIT_FOR_DECODER_MS, undefined);
+    log.info(`PHASE 3.5: Decoder released or timeout reached (${Math.round(waiting.elapsedMs)}ms)`);
+  }
   store.setState({ _decoderReleasePromise: null, _decoderReleaseResolver: null });
 }
 
-async function forgetConnection(store: TVStoreApi): Promise<void> {
+function forgetConnection(store: TVStoreApi): void {
   store.setState({ tvState: 'initializing' });
 }

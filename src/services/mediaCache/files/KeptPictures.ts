@@ -1,7 +1,8 @@
+import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
-import { SingleFlight } from '../../../lib/SingleFlight';
 import { basename } from '../../../lib/paths';
 import { asRecord } from '../../../lib/records';
+import { SingleFlight } from '../../../lib/SingleFlight';
 import type { KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { getCurrentTime } from '../../serverClock';
@@ -13,33 +14,28 @@ const DAY_MS = 86_400_000;
 const KEPT_DAYS = 30;
 
 /** The cached pictures of layouts, which no playlist names, with the day on which each was last asked for. */
-export class LayoutImages {
+export class KeptPictures {
   private days: Map<string, number> | null = null;
   private readonly loading = new SingleFlight<Map<string, number>>();
 
-  constructor(
-    private readonly storage: KeyValueStore,
-    private readonly now = getCurrentTime,
-  ) {}
+  constructor(private readonly storage: KeyValueStore) {}
 
   /** Writes once a day for each picture. Never rejects. */
   async remember(path: string): Promise<void> {
     await guarded(log.warn, 'Erro ao registrar imagem de layout', async () => {
       const days = await this.load();
-      const today = this.today();
-      if (days.get(basename(path)) === today) return;
-      days.set(basename(path), today);
-      await this.save(days);
+      const name = basename(path);
+      // A television that has just woken may take today for a day of long ago.
+      if ((days.get(name) ?? -Infinity) >= today()) return;
+      days.set(name, today());
+      await this.storage.set(LAYOUT_IMAGES_KEY, JSON.stringify(Object.fromEntries(days)));
     });
   }
 
   /** The names of the files to keep. Rejects when that can't be told. */
   async names(): Promise<Set<string>> {
     const days = await this.load();
-    const oldest = this.today() - KEPT_DAYS;
-    const old = [...days].filter(([, day]) => day < oldest);
-    for (const [name] of old) days.delete(name);
-    if (old.length > 0) await this.save(days);
+    for (const [name, day] of days) if (day < today() - KEPT_DAYS) days.delete(name);
     return new Set(days.keys());
   }
 
@@ -48,22 +44,22 @@ export class LayoutImages {
     await this.storage.remove(LAYOUT_IMAGES_KEY);
   }
 
-  private today(): number {
-    return Math.floor(this.now() / DAY_MS);
-  }
-
   private async load(): Promise<Map<string, number>> {
     return (this.days ??= await this.loading.run(async () =>
       parse(await this.storage.get(LAYOUT_IMAGES_KEY)),
     ));
   }
-
-  private save(days: Map<string, number>): Promise<void> {
-    return this.storage.set(LAYOUT_IMAGES_KEY, JSON.stringify(Object.fromEntries(days)));
-  }
 }
 
+const today = (): number => Math.floor(getCurrentTime() / DAY_MS);
+
+/** Damaged records count as none: layouts ask for their pictures again, but a full disk would stay full for ever. */
 function parse(text: string | null): Map<string, number> {
-  const stored = Object.entries(asRecord(JSON.parse(text ?? '{}')));
-  return new Map(stored.flatMap(([name, day]) => (typeof day === 'number' ? [[name, day]] : [])));
+  try {
+    const stored = Object.entries(asRecord(JSON.parse(text ?? '{}')));
+    return new Map(stored.flatMap(([name, day]) => (typeof day === 'number' ? [[name, day]] : [])));
+  } catch (error) {
+    log.warn('Registro de imagens de layout ilegível - recomeçando', { error: errorText(error) });
+    return new Map();
+  }
 }

@@ -1,15 +1,17 @@
 import { errorText } from '../../../lib/errorText';
+import { failAfter } from '../../../lib/failAfter';
 import { guardedSync } from '../../../lib/guarded';
 import { sleep } from '../../../lib/sleep';
 import type { VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { safeReload } from '../../safeReload';
 import type { Showing } from '../Showing';
-import { withRecoveryTimeout } from './withRecoveryTimeout';
 
 const log = getLogger('media-transition');
 
 const RELEASE_PAUSE_MS = 200;
+/** A player that needs a repair may never answer. */
+const ANSWER_LIMIT_MS = 10_000;
 /** In a row, without a new item or a repair that helped between them. */
 const DEATH_SPIRAL = 3;
 
@@ -28,7 +30,7 @@ export interface RecoveryHost {
 }
 
 /** What is done about a video that doesn't move: load it again, then a new player, then the next item. */
-export class VideoRecovery {
+export class VideoRecoveryHandlers {
   private tier = 0;
   private exhaustions = 0;
 
@@ -40,7 +42,7 @@ export class VideoRecovery {
     this.exhaustions = 0;
   }
 
-  repair(): void {
+  onStuckDetected(): void {
     this.tier += 1;
     log.warn(`Player stuck — escalated recovery tier ${this.tier}`);
     if (this.tier > 1) {
@@ -75,7 +77,13 @@ export class VideoRecovery {
     return true;
   }
 
-  giveUp(): void {
+  /** It moves again. */
+  onRecovered(): void {
+    this.reset();
+    log.info('Player recovered');
+  }
+
+  onRecoveryExhausted(): void {
     this.exhaustions += 1;
     this.tier = 0;
     this.host.onExhausted();
@@ -95,6 +103,14 @@ export class VideoRecovery {
   private pause(): void {
     guardedSync(log.debug, 'Falha ao pausar vídeo', () => this.host.player.pause());
   }
+}
+
+function withRecoveryTimeout<T>(operation: Promise<T>, label: string): Promise<T> {
+  return failAfter(
+    operation,
+    ANSWER_LIMIT_MS,
+    () => new Error(`Recovery timeout: ${label} (${ANSWER_LIMIT_MS}ms)`),
+  );
 }
 
 /** A restart that was refused, or has failed, leaves the screen to go on without it. */

@@ -2,7 +2,7 @@ import { errorText } from '../../../lib/errorText';
 import { guardedSync } from '../../../lib/guarded';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import { withoutAbsent } from '../../../lib/withoutAbsent';
-import type { VideoEvents as Events, VideoPlayer } from '../../../platform';
+import type { VideoEvents, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
 import type { mediaCacheService } from '../../mediaCacheService';
@@ -12,8 +12,8 @@ import type { Showing } from '../Showing';
 import type { CodecErrorReport, CodecFailureTracker } from './codecFailureTracker';
 import type { PlayerHealthCheck } from './PlayerHealthCheck';
 import type { RestartCulprits } from './RestartCulprits';
-import { isRealVideoCompletion } from './videoCompletionRule';
-import { restartOr, type VideoRecovery } from './VideoRecovery';
+import { evaluateVideoCompletion } from './videoCompletionRule';
+import { restartOr, type VideoRecoveryHandlers } from './VideoRecoveryHandlers';
 
 const log = getLogger('video-events');
 
@@ -21,12 +21,14 @@ const MOST_PLAY_RETRIES = 2;
 const PLAY_RETRY_MS = 500;
 /** Some players stop at the end of a video and never say so. */
 const END_FALLBACK_MS = 10_000;
+/** For a film that plays to be seen, in case nobody tells of that: it must not stay covered. */
+const PICTURE_LIMIT_MS = 500;
 
-interface EventsHost {
+interface ListenersHost {
   player: VideoPlayer;
   showing: Showing;
   health: PlayerHealthCheck;
-  recovery: VideoRecovery;
+  recovery: VideoRecoveryHandlers;
   codecFailures: CodecFailureTracker;
   culprits: RestartCulprits;
   healthEvents: Pick<typeof healthEventBatcher, 'enqueue'>;
@@ -38,24 +40,26 @@ interface EventsHost {
   isSingleVideo(): boolean;
   isHeld(): boolean;
   onReleased(): void;
-  /** A video shows its first picture. */
+  /** A video can be seen. */
   onPicture(): void;
 }
 
 /** What the player's events mean for the item on the screen. */
-export class VideoEvents {
+export class VideoEventListeners {
   private readonly sinceStart = new Stopwatch();
   private endFallback: ReturnType<typeof setTimeout> | undefined;
   private playRetry: ReturnType<typeof setTimeout> | undefined;
+  private picture: ReturnType<typeof setTimeout> | undefined;
   private playRetries = 0;
   private readonly stopListening: (() => void)[];
 
-  constructor(private readonly host: EventsHost) {
+  constructor(private readonly host: ListenersHost) {
     const { player } = host;
     this.stopListening = [
       player.on('end', () => this.onEnd()),
       player.on('status', (event) => this.onStatus(event)),
       player.on('playing', ({ isPlaying }) => this.onPlaying(isPlaying)),
+      player.on('picture', () => this.onPicture()),
       player.on('sourceLoaded', (event) => this.onSourceLoaded(event)),
     ];
   }
@@ -70,6 +74,7 @@ export class VideoEvents {
     this.playRetries = 0;
     clearTimeout(this.endFallback);
     clearTimeout(this.playRetry);
+    clearTimeout(this.picture);
   }
 
   /** A film that plays already won't tell of its start again. */
@@ -90,12 +95,8 @@ export class VideoEvents {
     }
     const media = this.host.video();
     if (!media) return;
-    const facts = {
-      currentTimeSec: player.position,
-      durationSec: player.duration,
-      elapsedSinceStartMs: this.sinceStart.elapsedMs,
-    };
-    if (!isRealVideoCompletion(facts)) {
+    const { isReal, ...facts } = evaluateVideoCompletion(player, this.sinceStart.elapsedMs);
+    if (!isReal) {
       log.warn('Fim espúrio de vídeo ignorado', facts);
       return;
     }
@@ -110,7 +111,7 @@ export class VideoEvents {
     else showing.end();
   }
 
-  private onStatus({ status, error }: Events['status']): void {
+  private onStatus({ status, error }: VideoEvents['status']): void {
     if (error || status === 'error') this.onFailure(error?.message);
     else if (status === 'readyToPlay' && this.host.video()) this.onReady();
   }
@@ -127,7 +128,7 @@ export class VideoEvents {
         .catch((reason: unknown) => log.debug('Falha ao liberar decoder', { error: errorText(reason) }));
       return;
     }
-    health.reportActivity();
+    health.reportError();
     const report = this.host.codecFailures.reportCodecError(message);
     if (report.sustainedNow) {
       guardedSync(log.warn, 'Falha ao enviar evento de saúde', () =>
@@ -180,7 +181,7 @@ export class VideoEvents {
 
   private onReady(): void {
     const { showing, health } = this.host;
-    log.info('Vídeo pronto para tocar', { title: this.host.video()?.title });
+    log.info('Video pronto para tocar', { title: this.host.video()?.title });
     if (this.hasStarted || showing.hasEnded) return;
     health.reportVideoLoaded();
     this.retryPlay();
@@ -209,7 +210,7 @@ export class VideoEvents {
     if (isPlaying && !this.hasStarted) {
       this.sinceStart.start();
       log.info('Vídeo iniciado', { id: media.id });
-      this.host.onPicture();
+      this.picture = setTimeout(() => this.onPicture(), PICTURE_LIMIT_MS);
       health.reportVideoStarted();
       showing.start();
     }
@@ -223,7 +224,14 @@ export class VideoEvents {
     }, END_FALLBACK_MS);
   }
 
-  private onSourceLoaded({ duration, videoTracks }: Events['sourceLoaded']): void {
+  private onPicture(): void {
+    // It may have been made ready behind an image.
+    if (!this.hasStarted || !this.host.video()) return;
+    clearTimeout(this.picture);
+    this.host.onPicture();
+  }
+
+  private onSourceLoaded({ duration, videoTracks }: VideoEvents['sourceLoaded']): void {
     if (!this.host.video()) return;
     const { player } = this.host;
     const isUnsupported = !videoTracks.some(({ isSupported }) => isSupported);

@@ -1,9 +1,11 @@
-import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { PLAYER_COLORS } from '../../constants/colorPalettes';
 import { ImageView } from '../../platform/views';
 import { getDeviceCapability } from '../../services/device/deviceCapability';
+import { getLogger } from '../../services/logging/getLogger';
+
+const log = getLogger('image-renderer');
 
 export interface Picture {
   mediaId: string;
@@ -11,22 +13,23 @@ export interface Picture {
   source: string;
   /** Another one for a file that has taken the place of the one that was seen. */
   version: string;
+  title?: string | undefined;
 }
 
-interface PictureStackProps {
+interface ImageRendererProps {
   /** What is to be seen; null while a video is. */
   wanted: Picture | null;
   /** What was seen last. It stays until something else can be seen in its place: no black frame between two items. */
   seen: Picture | null;
   onSeen: (picture: Picture) => void;
-  onError: (picture: Picture, error: Error) => void;
+  onError: (picture: Picture) => void;
 }
 
 export const isSamePicture = (a: Picture | null, b: Picture | null) =>
   a?.mediaId === b?.mediaId && a?.source === b?.source && a?.version === b?.version;
 
 /** The images of a playlist, drawn over its video player. */
-export const PictureStack = memo(function PictureStack({ wanted, seen, onSeen, onError }: PictureStackProps) {
+export function ImageRenderer({ wanted, seen, onSeen, onError }: ImageRendererProps) {
   const pictures = isSamePicture(wanted, seen) ? [wanted] : [seen, wanted];
   return pictures.map((picture) =>
     picture ? (
@@ -41,13 +44,16 @@ export const PictureStack = memo(function PictureStack({ wanted, seen, onSeen, o
           recyclingKey={picture.mediaId}
           cachePolicy={getDeviceCapability().imageCachePolicy}
           onLoad={() => onSeen(picture)}
-          onError={(error) => onError(picture, error)}
+          onError={(error) => {
+            log.error('Image load error', { error: error.message, title: picture.title });
+            onError(picture);
+          }}
           style={styles.picture}
         />
       </View>
     ) : null,
   );
-});
+}
 
 const styles = StyleSheet.create({
   layer: { zIndex: 3, backgroundColor: PLAYER_COLORS.BACKDROP },

@@ -5,8 +5,9 @@ import { Window } from 'happy-dom';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { androidHttp } from './android/http';
+import { pageHttp } from './browser/http';
+import { openWebSocket } from './openWebSocket';
 import type { Socket } from './transport';
-import { createHttpTransport, openWebSocket } from './webTransport';
 
 let server: Server;
 let origin: string;
@@ -23,7 +24,7 @@ beforeAll(async () => {
 afterAll(() => server.close().closeAllConnections());
 
 describe.each([
-  ['browser', createHttpTransport((address) => address)],
+  ['browser', pageHttp],
   ['television', androidHttp],
 ])('HTTP of a %s', (_, send) => {
   beforeEach(() => {

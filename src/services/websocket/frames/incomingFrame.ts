@@ -1,29 +1,19 @@
-import { EVENT } from '../../constants/events';
-import { asRecord, asText, isRecord, type JsonObject } from '../../lib/records';
-import type { IncomingMessage } from './socketTypes';
+import * as v from 'valibot';
+
+import { EVENT } from '../../../constants/events';
+import { asRecord, asText, isRecord, type JsonObject } from '../../../lib/records';
+import { type SchemaIssue, schemaIssues } from '../../../lib/schemaIssues';
+import type { IncomingMessage } from '../socketTypes';
 
 export interface AntiStormHint {
   backoffMs: number;
   retryAfterS: number;
 }
 
-export interface FrameIssue {
-  path: string;
-  message: string;
-}
-
-export type FrameCheck = { success: true; data: IncomingMessage } | { success: false; issues: FrameIssue[] };
-
-export interface IncomingFrameOptions {
-  validateSchema: (value: unknown) => FrameCheck;
-  /** Empty while the screen has none. */
-  currentTvId: string | null | undefined;
-}
-
 export type IncomingFrame =
   | { kind: 'invalid_json' }
   | { kind: 'anti_storm'; hint: AntiStormHint }
-  | { kind: 'schema_invalid'; issues: FrameIssue[] }
+  | { kind: 'schema_invalid'; issues: SchemaIssue[] }
   | { kind: 'foreign_tv'; messageType: string }
   | { kind: 'ok'; message: IncomingMessage; unwrapped: boolean };
 
@@ -34,11 +24,11 @@ const MIN_BACKOFF_MS = 5000;
 const MAX_BACKOFF_MS = 600_000;
 const DEFAULT_RETRY_AFTER_S = 60;
 
-/** Decides what a text from the server is, before anything else looks at it. */
-export function parseIncomingFrame(
-  raw: string,
-  { validateSchema, currentTvId }: IncomingFrameOptions,
-): IncomingFrame {
+/** What every message has; each handler checks the rest of its own. */
+const EnvelopeSchema = v.looseObject({ type: v.string(), timestamp: v.exactOptional(v.string()) });
+
+/** Decides what a text from the server is, before anything else looks at it. A screen without an id takes every message. */
+export function parseIncomingFrame(raw: string, currentTvId: string): IncomingFrame {
   const parsed = parseJson(raw);
   if (parsed === undefined) return { kind: 'invalid_json' };
 
@@ -48,10 +38,8 @@ export function parseIncomingFrame(
   const { message: value, unwrapped } = isRecord(parsed)
     ? unwrapEventMessage(parsed)
     : { message: parsed, unwrapped: false };
-  const check = validateSchema(value);
-  if (!check.success) return { kind: 'schema_invalid', issues: check.issues };
-
-  const message = check.data;
+  const { success, output: message, issues } = v.safeParse(EnvelopeSchema, value);
+  if (!success) return { kind: 'schema_invalid', issues: schemaIssues(issues) };
   if (isForeignTvMessage(message, currentTvId)) return { kind: 'foreign_tv', messageType: message.type };
   return { kind: 'ok', message, unwrapped };
 }
@@ -78,7 +66,7 @@ export function unwrapEventMessage(message: JsonObject): { message: JsonObject; 
   return { message: { ...outer, ...inner }, unwrapped: true };
 }
 
-export function isForeignTvMessage(message: JsonObject, currentTvId: string | null | undefined): boolean {
+export function isForeignTvMessage(message: JsonObject, currentTvId: string): boolean {
   if (!currentTvId) return false;
   const { tvId, tv_id, data } = message;
   const addressee = [tvId, tv_id].find(isSet) ?? extractMessageTvId(data);

@@ -1,14 +1,10 @@
 import { describe, expect, test } from 'vitest';
 
-import { framePreview } from './frames/frameLogging';
+import { framePreview } from './frameLogging';
 import { normalizeWebSocketMessage, parseIncomingFrame } from './incomingFrame';
-import { validateIncomingFrame } from './frames/incomingFrameSchema';
 
 const parse = (frame: unknown, currentTvId = 'tv-1') =>
-  parseIncomingFrame(typeof frame === 'string' ? frame : JSON.stringify(frame), {
-    validateSchema: validateIncomingFrame,
-    currentTvId,
-  });
+  parseIncomingFrame(typeof frame === 'string' ? frame : JSON.stringify(frame), currentTvId);
 
 test.each([
   ['invalid_json', 'not json'],

@@ -1,11 +1,11 @@
-import { errorText } from '../../lib/errorText';
-import { Stopwatch } from '../../lib/Stopwatch';
-import { getLogger } from '../logging/getLogger';
-import { withoutFile } from '../media/downloadState';
-import type { Media } from '../media/Media';
-import { urlsAreEquivalent } from '../media/urls';
-import { withCachedFile } from './mediaFile';
-import type { CacheRooms } from './rooms';
+import { BoundedMap } from '../../../lib/BoundedMap';
+import { errorText } from '../../../lib/errorText';
+import { Stopwatch } from '../../../lib/Stopwatch';
+import { getLogger } from '../../logging/getLogger';
+import { withCachedFile, withoutFile } from '../../media/downloadState';
+import type { Media } from '../../media/Media';
+import { urlsAreEquivalent } from '../../media/urls';
+import type { CacheRooms } from '../rooms';
 
 const log = getLogger('media-cache');
 
@@ -26,7 +26,7 @@ type Rooms = Pick<
 
 /** Fetches a file again that has vanished or that no player can open. */
 export class UnplayableFiles {
-  private readonly reports = new Map<string, Reports>();
+  private readonly reports = new BoundedMap<Reports>(MAX_TRACKED);
 
   constructor(private readonly rooms: Rooms) {}
 
@@ -55,8 +55,6 @@ export class UnplayableFiles {
   private reportsOf(path: string): Reports {
     const reports = this.reports.get(path) ?? { failures: 0, lastReplacement: new Stopwatch() };
     this.reports.set(path, reports);
-    const [oldest = ''] = this.reports.keys();
-    if (this.reports.size > MAX_TRACKED) this.reports.delete(oldest);
     return reports;
   }
 

@@ -1,0 +1,93 @@
+import { execFile } from 'node:child_process';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { createContext, Script } from 'node:vm';
+
+import { heapKB, medianMs, type Figure } from './Figure';
+
+const root = path.join(import.meta.dirname, '..');
+
+/** What the player adds to a television's bundle, and what the schemas cost of it: those in use, and the index of all. */
+export async function figures(): Promise<Figure[]> {
+  const folder = await mkdtemp(path.join(tmpdir(), 'bundles-'));
+  try {
+    const build = async (entry: string): Promise<Bundle> => {
+      const name = path.join(folder, path.basename(entry));
+      const [bytecode, source] = await Promise.all([
+        bundle(entry, `${name}.hbc`, '--bytecode'),
+        bundle(entry, `${name}.js`),
+      ]);
+      return { bytecodeKB: bytecode.length / 1024, script: new Script(source.toString()) };
+    };
+    const [player, empty, valibot, inUse, index] = await Promise.all([
+      bundle('src/appEntry.ts', path.join(folder, 'player.hbc'), '--bytecode'),
+      bundle('bench/emptyPlayer.tsx', path.join(folder, 'empty.hbc'), '--bytecode'),
+      build('node_modules/valibot/dist/index.mjs'),
+      build('src/contracts/playerSchemas.ts'),
+      build('src/contracts/contractSchemasIndex.ts'),
+    ]);
+    const bare = await weigh(valibot);
+    return [
+      {
+        name: "the television's bundle",
+        value: player.length / 1024,
+        unit: 'KB',
+        bare: { what: 'one that shows nothing', value: empty.length / 1024 },
+      },
+      ...added("the player's schemas", await weigh(inUse), bare),
+      ...added('the index of all schemas', await weigh(index), bare),
+    ];
+  } finally {
+    await rm(folder, { recursive: true });
+  }
+}
+
+interface Bundle {
+  bytecodeKB: number;
+  script: Script;
+}
+
+interface Weight {
+  bytecode: number;
+  start: number;
+  heap: number;
+}
+
+function added(by: string, whole: Weight, valibot: Weight): Figure[] {
+  const figure = (what: keyof Weight, unit: Figure['unit']): Figure => ({
+    name: `${what} added by ${by}`,
+    value: whole[what] - valibot[what],
+    unit,
+    bare: { what: 'Valibot alone', value: valibot[what] },
+  });
+  return [figure('bytecode', 'KB'), figure('start', 'ms'), figure('heap', 'KB')];
+}
+
+async function weigh({ bytecodeKB, script }: Bundle): Promise<Weight> {
+  const run = () => {
+    const globals = createContext({ performance, setTimeout });
+    script.runInContext(globals);
+    return globals;
+  };
+  // The first run compiles what the television gets compiled; the median leaves it out.
+  const start = await medianMs(run);
+  // One run alone would drown in what else the heap gains and loses meanwhile.
+  const before = heapKB();
+  const running = Array.from({ length: 20 }, run);
+  const heap = (heapKB() - before) / running.length;
+  running.length = 0;
+  return { bytecode: bytecodeKB, start, heap };
+}
+
+async function bundle(entry: string, output: string, ...options: string[]): Promise<Buffer> {
+  const expo = path.join(root, 'node_modules', '.bin', 'expo');
+  const target = ['--platform', 'android', '--dev', 'false'];
+  const files = ['--entry-file', entry, '--bundle-output', output];
+  await promisify(execFile)(expo, ['export:embed', ...target, ...files, ...options], {
+    cwd: root,
+    env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' },
+  });
+  return readFile(output);
+}

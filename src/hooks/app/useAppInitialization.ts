@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+
+import { device } from '../../platform';
+import { getLogger } from '../../services/logging/getLogger';
+import { initializeApp } from './initializeApp';
+
+const log = getLogger('lifecycle');
+
+let startUp: Promise<void> | null = null;
+
+/** Once for each run of the logic, however often the root is drawn anew. Whoever asks later gets the same start-up. */
+export function startApp(): Promise<void> {
+  if (!startUp) {
+    const { width: screenWidth, height: screenHeight } = device.display.size();
+    log.info('APP_START', { timestamp: new Date().toISOString(), screenWidth, screenHeight });
+    startUp = initializeApp();
+  }
+  return startUp;
+}
+
+/** Gives whether the start-up has ended. */
+export function useAppInitialization(): boolean {
+  const [initializationComplete, setInitializationComplete] = useState(false);
+  useEffect(() => {
+    void startApp().then(() => setInitializationComplete(true));
+  }, []);
+  return initializationComplete;
+}
