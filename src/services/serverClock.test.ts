@@ -52,6 +52,20 @@ test('a date that is set back shifts no schedule, and one that jumped has the se
   expect(answer).toHaveBeenCalledTimes(2);
 });
 
+test('a day without a network costs few requests, and its end is noticed at the next connection', async () => {
+  const { clock, answer, device } = start();
+  device.server.isReachable = false;
+  for (let minute = 0; minute < 24 * 60; minute += 1) {
+    clock.ensureSync();
+    await vi.advanceTimersByTimeAsync(60_000);
+  }
+  expect(device.server.requests.length).toBeLessThan(60);
+  device.server.isReachable = true;
+  await clock.fetchServerTime();
+  expect(answer).toHaveBeenCalledOnce();
+  expect(clock.now()).toBe(NOON);
+});
+
 test.each([
   ['in 1970 and is corrected', 0, NOON, NOON],
   ['ahead and is corrected', NOON + 9 * HOUR, NOON, NOON],

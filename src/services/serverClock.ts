@@ -1,4 +1,5 @@
 /** The playback engine's "now": schedules are made on the server, and the clocks of televisions are often wrong. */
+import { computeBackoffDelay } from '../lib/computeBackoffDelay';
 import { errorText } from '../lib/errorText';
 import { guarded } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
@@ -11,6 +12,7 @@ import { type SettingsApi, settingsApi } from './serverClock/settingsApi';
 const log = getLogger('settings-store');
 
 const CACHE_DURATION_MS = 180_000;
+const RETRY = { baseMs: 30_000, maxMs: 1_800_000 };
 const CLOCK_DRIFT_THRESHOLD_MS = 30_000;
 /** Whoever judges schedules looks again after a jump like this. */
 const NOTICEABLE_JUMP_MS = 60_000;
@@ -30,6 +32,8 @@ export class ServerClock {
   /** By the last that is known of the server, the device has started no earlier than this. */
   private earliestStart = -Infinity;
   private readonly sinceSave = new Stopwatch();
+  private failures = 0;
+  private readonly sinceAttempt = new Stopwatch();
   private readonly flight = new SingleFlight<void>();
   private readonly jumps = new Listeners<[]>((error) =>
     log.error('Falha ao reagir à mudança de horário', { error: errorText(error) }),
@@ -61,9 +65,10 @@ export class ServerClock {
     return Math.max(byUptime, isDateBehind ? byDate : Math.min(byDate, date));
   };
 
-  /** Asks when the last answer is missing or old; doesn't wait. */
+  /** Asks when the last answer is missing or old, in an outage ever more seldom; doesn't wait. */
   readonly ensureSync = (): void => {
-    if (!this.isFresh()) void this.fetchServerTime();
+    const isPausing = this.sinceAttempt.isWithin(computeBackoffDelay({ attempt: this.failures, ...RETRY }));
+    if (!isPausing && !this.isFresh()) void this.fetchServerTime();
   };
 
   /** Never rejects: without an answer the time goes on as it was. */
@@ -73,6 +78,9 @@ export class ServerClock {
       return;
     }
     await this.flight.run(async () => {
+      // Taken back by an answer.
+      this.failures += 1;
+      this.sinceAttempt.start();
       await guarded(log.error, 'Failed to fetch server time', () => this.take());
     });
   };
@@ -92,6 +100,8 @@ export class ServerClock {
   private async take(): Promise<void> {
     log.info('Fetching server time');
     const { timestamp, serverTimeUtc } = await this.api.getServerTime();
+    this.failures = 0;
+    this.sinceAttempt.reset();
     const before = this.now();
     const localTime = Date.now();
     this.sample = { timestamp, uptime: uptimeMs(), date: localTime };

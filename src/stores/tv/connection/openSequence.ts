@@ -4,6 +4,7 @@ import { isPastWithSkew } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { startReports } from '../../../services/reports';
+import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { requestAndShowCode } from '../pairing/pairingCode';
 import { holdsLogin, workingState } from '../session';
@@ -36,6 +37,7 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
   flushReports('boot.pending_session_events');
   reportDownloads(store);
   mediaCacheService.clearPermanentFailures();
+  void serverClock.fetchServerTime();
   store.getState().startMediaSyncScheduler();
 }
 

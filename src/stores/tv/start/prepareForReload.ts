@@ -6,6 +6,7 @@ import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
+import { useDebugStore } from '../../debugStore';
 import type { TVStoreApi, TVStoreState } from '../state';
 import { stopTimers } from '../stopTimers';
 
@@ -84,6 +85,8 @@ function stopWork(store: TVStoreApi): void {
   stuckStateWatchdog.clear();
   pairingPolling.stop();
   stopTimers(store, '_pairingMetadataInterval', '_priceTableFetchTimeout');
+  // A technician's bar doesn't outlive the night.
+  useDebugStore.getState().reset();
   store.getState()._webSocketService?.disconnect();
 }
 
