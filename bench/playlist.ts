@@ -1,7 +1,7 @@
 import { sleep } from '../src/lib/sleep';
 import { createMemoryDevice } from '../src/platform/memory';
 import type { Media } from '../src/services/media/Media';
-import { MediaController } from '../src/services/media/MediaController';
+import { MediaController } from '../src/services/playlist/MediaController';
 import { makeRooms } from '../src/services/mediaCache/rooms';
 import { MediaCacheService } from '../src/services/mediaCacheService';
 import { medianMs, type Figure } from './Figure';

@@ -1,5 +1,5 @@
 import { getLogger } from './logging/getLogger';
-import { type BootBeacon, clearBootBeacons, getPendingBootBeacons } from './resilience/nativeHeartbeat';
+import { type BootBeacon, clearBootBeacons, getPendingBootBeacons } from './supervision/nativeHeartbeat';
 
 const log = getLogger('BOOT');
 

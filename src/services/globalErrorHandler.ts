@@ -3,7 +3,7 @@ import { guardedSync } from '../lib/guarded';
 import { Stopwatch } from '../lib/Stopwatch';
 import { device, type GlobalErrors } from '../platform';
 import { getLogger } from './logging/getLogger';
-import { resilienceSupervisor, type UnhealthySignal } from './resilience/ResilienceSupervisor';
+import { resilienceSupervisor, type UnhealthySignal } from './supervision/ResilienceSupervisor';
 
 const log = getLogger('global-error');
 

@@ -29,7 +29,7 @@ import type {
 } from './persistence/records';
 import { devicePlaces, type StoragePlaces } from './persistence/storagePlaces';
 import { StorageRoute } from './persistence/StorageRoute';
-import { clearScreenLock } from './screenLockPersistence';
+import { clearScreenLock } from './deviceControl/screenLockPersistence';
 
 export type { AuthReading } from './persistence/auth/AuthStore';
 export type * from './persistence/records';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../platform/memory';
-import { ReloadHistory } from './reload/ReloadHistory';
+import { ReloadHistory } from './restart/ReloadHistory';
 import { RELOAD_HISTORY_KEY, SafeReload } from './safeReload';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_000_000_000 }));

@@ -7,9 +7,9 @@ import { Stopwatch } from '../lib/Stopwatch';
 import { device, type Updater } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { logCustomEvent } from './observabilityLogger';
-import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './reload/ReloadHistory';
+import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './restart/ReloadHistory';
 
-export { evaluateReloadHistory, RELOAD_HISTORY_KEY, type ReloadEvent } from './reload/ReloadHistory';
+export { evaluateReloadHistory, RELOAD_HISTORY_KEY, type ReloadEvent } from './restart/ReloadHistory';
 
 const log = getLogger('safe-reload');
 

@@ -1,5 +1,5 @@
 import { HeldManager } from '../lib/HeldManager';
-import { scheduledReloadService, type ScheduledReloadService } from './scheduledReloadService';
+import { scheduledReloadService, type ScheduledReloadService } from './restart/scheduledReloadService';
 
 const CHECK_MS = 60_000;
 

@@ -30,7 +30,7 @@ test('a technician at work is not shut out by a restart of the logic', async () 
   await tv.pair();
   tv.state._handleWebSocketMessage({ type: 'tv_maintenance_mode', data: {} });
   await tv.restart();
-  const { isMaintenanceModeActive } = await import('../../services/maintenanceMode');
+  const { isMaintenanceModeActive } = await import('../../services/deviceControl/maintenanceMode');
   expect(isMaintenanceModeActive()).toBe(true);
 });
 

@@ -1,7 +1,7 @@
 import { failAfter } from '../../lib/failAfter';
 import { guarded, guardedSync } from '../../lib/guarded';
 import { device } from '../../platform';
-import { subscribeAppLifecycle } from '../../services/appLifecycle';
+import { subscribeAppLifecycle } from '../../services/supervision/appLifecycle';
 import { reportPendingBootBeacons } from '../../services/bootBeaconReporter';
 import { classifyAndLogBoot } from '../../services/bootClassifier';
 import { continuousLogBatcher } from '../../services/continuousLogBatcher';
@@ -10,16 +10,16 @@ import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
 import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
 import { getLogger } from '../../services/logging/getLogger';
 import { initLogContext } from '../../services/logging/logContext';
-import { hydrateMaintenanceMode } from '../../services/maintenanceMode';
-import { startAppHeartbeat } from '../../services/resilience/appHeartbeat';
-import { ensureNativeWatchdog } from '../../services/resilience/nativeHeartbeat';
+import { hydrateMaintenanceMode } from '../../services/deviceControl/maintenanceMode';
+import { startAppHeartbeat } from '../../services/supervision/appHeartbeat';
+import { ensureNativeWatchdog } from '../../services/supervision/nativeHeartbeat';
 import {
   clearLastReloadEvent,
   readLastReloadEvent,
   scheduleReloadHistoryClearOnStability,
 } from '../../services/safeReload';
 import { serverClock } from '../../services/serverClock';
-import { detectPostReload } from '../../services/updates/postReload';
+import { detectPostReload } from '../../services/restart/postReload';
 import {
   configurePairingHistoryProvider,
   shouldConnectToBackend,

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 
-import { subscribeSustainedBackground } from '../../services/appLifecycle';
+import { subscribeSustainedBackground } from '../../services/supervision/appLifecycle';
 import { useTVStore } from '../../stores/tv/tvStore';
 
 /** Tells the connection when nobody sees the screen. It doesn't hear of a short trip to the background. */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-import { isForeground, subscribeSustainedBackground } from '../../services/appLifecycle';
+import { isForeground, subscribeSustainedBackground } from '../../services/supervision/appLifecycle';
 
 /** Whether another application has the screen, and not just for a moment. */
 export function useIsInBackground(): boolean {

@@ -4,7 +4,7 @@ import { EVENT } from '../../constants/events';
 import { errorText } from '../../lib/errorText';
 import { guardedSync } from '../../lib/guarded';
 import { Stopwatch } from '../../lib/Stopwatch';
-import { subscribeAppLifecycle } from '../../services/appLifecycle';
+import { subscribeAppLifecycle } from '../../services/supervision/appLifecycle';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
 import type { MediaTracking } from '../../services/proofOfPlay/MediaTracking';

@@ -8,9 +8,9 @@ import { mediaCacheService } from '../../services/mediaCacheService';
 import { CodecRefresh } from '../../services/player/CodecRefresh';
 import { Showing } from '../../services/player/Showing';
 import { restartOr } from '../../services/player/video/VideoRecoveryHandlers';
-import { pendingReloadCoordinator } from '../../services/reload/PendingReloadCoordinator';
+import { pendingReloadCoordinator } from '../../services/restart/PendingReloadCoordinator';
 import { safeReload } from '../../services/safeReload';
-import { shouldTriggerReload, triggerScheduledReload } from '../../services/scheduledReloadService';
+import { shouldTriggerReload, triggerScheduledReload } from '../../services/restart/scheduledReloadService';
 import { healthEventBatcher } from '../../services/telemetry/healthEventBatcher';
 import { useFailurePause } from './useFailurePause';
 

@@ -2,7 +2,11 @@ import { expect, test, vi } from 'vitest';
 
 import type { Media } from './Media';
 import { isMediaExpired, isMediaInSchedule, isMediaPlayable, resolveEffectiveDuration } from './playability';
-import { computeGraceFallback, processIncomingMedias, selectMediaToPredownload } from './playlistChanges';
+import {
+  computeGraceFallback,
+  processIncomingMedias,
+  selectMediaToPredownload,
+} from '../playlist/playlistChanges';
 
 const at = (time: string) => Date.parse(`2026-01-05T${time}Z`);
 const item = (fields: Partial<Media> = {}): Media => ({

@@ -10,7 +10,7 @@ import { sleep } from '../../lib/sleep';
 import { device, type Device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
-import { acquireUpdateLock, releaseUpdateLock } from '../reload/updateCoordinator';
+import { acquireUpdateLock, releaseUpdateLock } from '../restart/updateCoordinator';
 import { screen, type Screen } from '../screen';
 import { getNetworkReachability, isReachableForDownload } from '../updates/networkReachability';
 import { pausingVideos } from '../updates/pausingVideos';

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { InstallCapabilities } from '../../platform';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
-import { UpdateCoordinator } from '../reload/updateCoordinator';
+import { UpdateCoordinator } from '../restart/updateCoordinator';
 import { InstallReports } from './InstallReports';
 import { NativeUpdate } from './NativeUpdate';
 import { createNativeUpdateStatus } from './nativeUpdateStatus';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { PostUpdateGrace } from './PostUpdateGrace';
+import { PostUpdateGrace } from '../restart/PostUpdateGrace';
 import { StuckStateWatchdog } from './StuckStateWatchdog';
 
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { getLogger } from '../logging/getLogger';
 import { type Screen, screen } from '../screen';
-import { type PostUpdateGrace, postUpdateGrace } from './PostUpdateGrace';
+import { type PostUpdateGrace, postUpdateGrace } from '../restart/PostUpdateGrace';
 
 const log = getLogger('pairing-polling');
 

@@ -21,8 +21,8 @@ afterEach(() => {
 async function runUpdates() {
   const { updateManagerRuntime } = await import('./updateManagerRuntime');
   const { scheduledReloadServiceLifecycle } = await import('../scheduledReloadServiceLifecycle');
-  const service = await import('../scheduledReloadService');
-  const { pendingReloadCoordinator } = await import('../reload/PendingReloadCoordinator');
+  const service = await import('../restart/scheduledReloadService');
+  const { pendingReloadCoordinator } = await import('../restart/PendingReloadCoordinator');
   updateManagerRuntime.registerConsumer();
   scheduledReloadServiceLifecycle.registerConsumer();
   await tv.pass(0);

@@ -3,7 +3,7 @@ import { HeldManager } from '../../lib/HeldManager';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { device, type Device, type PendingUpdate } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { pendingReloadCoordinator } from '../reload/PendingReloadCoordinator';
+import { pendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
 import { AutoDownload } from './AutoDownload';
 import { getNetworkReachability, isReachableForDownload } from './networkReachability';
 import { isOtaRedundantWithEmbedded } from './otaRedundancy';

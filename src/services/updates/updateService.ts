@@ -5,12 +5,12 @@ import { inTime } from '../../lib/inTime';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type Device, type UpdateManifest } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { acquireUpdateLock, releaseUpdateLock } from '../reload/updateCoordinator';
+import { acquireUpdateLock, releaseUpdateLock } from '../restart/updateCoordinator';
 import { screen, type Screen } from '../screen';
 import { getNetworkReachability, isReachableForDownload } from './networkReachability';
 import { isOtaRedundantWithEmbedded } from './otaRedundancy';
 import { pausingVideos } from './pausingVideos';
-import { restartPrepared } from './PreparedRestart';
+import { restartPrepared } from '../restart/PreparedRestart';
 import { UpdateRecord } from './UpdateRecord';
 import { useUpdateManagerStore, type UpdateStatusStore } from './updateStatus';
 

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
-import { PendingReloadCoordinator } from '../reload/PendingReloadCoordinator';
-import { ReloadHistory } from '../reload/ReloadHistory';
-import { UpdateCoordinator } from '../reload/updateCoordinator';
+import { PendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
+import { ReloadHistory } from '../restart/ReloadHistory';
+import { UpdateCoordinator } from '../restart/updateCoordinator';
 import { SafeReload } from '../safeReload';
-import { POST_RELOAD_KEY, PreparedRestart } from './PreparedRestart';
+import { POST_RELOAD_KEY, PreparedRestart } from '../restart/PreparedRestart';
 import { UpdateCircuitBreaker } from './UpdateCircuitBreaker';
 import { UpdateManagerRuntime } from './updateManagerRuntime';
 import { STORAGE_KEYS, UpdateRecord } from './UpdateRecord';

@@ -1,4 +1,4 @@
-import { persistScreenLock, restoreScreenLock } from '../../services/screenLockPersistence';
+import { persistScreenLock, restoreScreenLock } from '../../services/deviceControl/screenLockPersistence';
 import type { LockActions, TVStoreApi } from './state';
 
 /** The remote screen lock. Locking ends the look-outs for a new playlist; unlocking wants the newest at once. */

@@ -11,7 +11,7 @@ import type { healthEventBatcher } from '../../telemetry/healthEventBatcher';
 import type { Showing } from '../Showing';
 import type { CodecErrorReport, CodecFailureTracker } from './codecFailureTracker';
 import type { PlayerHealthCheck } from './PlayerHealthCheck';
-import type { RestartCulprits } from './RestartCulprits';
+import type { RestartCulprits } from '../../restart/RestartCulprits';
 import { evaluateVideoCompletion } from './videoCompletionRule';
 import { restartOr, type VideoRecoveryHandlers } from './VideoRecoveryHandlers';
 

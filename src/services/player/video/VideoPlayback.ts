@@ -9,7 +9,7 @@ import { healthEventBatcher } from '../../telemetry/healthEventBatcher';
 import type { Showing } from '../Showing';
 import { codecFailureTracker } from './codecFailureTracker';
 import { PlayerHealthCheck } from './PlayerHealthCheck';
-import { restartCulprits } from './RestartCulprits';
+import { restartCulprits } from '../../restart/RestartCulprits';
 import { VideoEventListeners } from './VideoEventListeners';
 import { VideoLoader } from './VideoLoader';
 import { VideoRecoveryHandlers } from './VideoRecoveryHandlers';

@@ -3,7 +3,7 @@ import { device } from '../../../platform';
 import { isPastWithSkew } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
-import { startReports } from '../../../services/reports';
+import { startReports } from '../../../services/telemetry/reports';
 import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { requestAndShowCode } from '../pairing/pairingCode';

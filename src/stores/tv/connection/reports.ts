@@ -2,7 +2,7 @@
 import { EVENT } from '../../../constants/events';
 import { guarded, guardedSync } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
-import { getStaleUrlRecoveryService } from '../../../services/media/staleUrlRecovery';
+import { getStaleUrlRecoveryService } from '../../../services/playlist/staleUrlRecovery';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { batchQueueService } from '../../../services/queue/batchQueueService';
 import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';

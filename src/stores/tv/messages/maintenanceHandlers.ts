@@ -9,8 +9,8 @@ import {
   exitMaintenanceMode,
   isMaintenanceModeActive,
   MaintenanceModeRequestSchema,
-} from '../../../services/maintenanceMode';
-import { executeRemoteAdbRequest } from '../../../services/remoteAdb';
+} from '../../../services/deviceControl/maintenanceMode';
+import { executeRemoteAdbRequest } from '../../../services/deviceControl/remoteAdb';
 import { sendToServer } from '../sendToServer';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable } from './handlerTable';

@@ -9,7 +9,7 @@ import {
   reportScreenshotError,
   screenshotService,
   uploadScreenshotToApi,
-} from '../../../services/screenshotService';
+} from '../../../services/deviceControl/screenshotService';
 import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable } from './handlerTable';

@@ -3,7 +3,7 @@ import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
 import { persistenceService } from '../../../services/persistenceService';
-import type { MediaControllerCallbacks } from '../../../services/playback/PlaylistStateManager';
+import type { MediaControllerCallbacks } from '../../../services/playlist/PlaylistStateManager';
 import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
 import type { TVStoreApi } from '../state';
 import { materiallyDifferent, nextRefreshNonce, resolveCurrentMediaIndex } from './mediaLists';

@@ -3,7 +3,7 @@ import { guarded } from '../../../lib/guarded';
 import { sleep } from '../../../lib/sleep';
 import { isRefusal } from '../../../services/http/HttpError';
 import { getLogger } from '../../../services/logging/getLogger';
-import { MediaRefreshGate } from '../../../services/media/mediaRefreshGate';
+import { MediaRefreshGate } from '../../../services/playlist/mediaRefreshGate';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import type { MediaSyncActions, TVStoreApi, TVStoreState } from '../state';
 import { stopTimers } from '../stopTimers';

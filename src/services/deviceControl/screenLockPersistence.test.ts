@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 
-import { createMemoryDevice, type MemoryDevice } from '../platform/memory';
+import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import { clearScreenLock, persistScreenLock, restoreScreenLock } from './screenLockPersistence';
 
 const KEY = '@quenvaris:screen_lock';

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 
-import { guarded } from '../../../lib/guarded';
-import { device, type KeyValueStore } from '../../../platform';
-import { getLogger } from '../../logging/getLogger';
-import { safeJsonParse } from '../../logging/safeJsonParse';
+import { guarded } from '../../lib/guarded';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../logging/safeJsonParse';
 
 const log = getLogger('video-codec-recovery');
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-import { createMemoryDevice } from '../platform/memory';
+import { createMemoryDevice } from '../../platform/memory';
 import { executeRemoteAdbRequest } from './remoteAdb';
 
 function screen({ isMaintenanceActive = true, hasShell = true } = {}) {

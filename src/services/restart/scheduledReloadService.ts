@@ -1,21 +1,21 @@
 /** Restarts the logic once a night, which gives its memory back, and does it between two items. */
-import { errorText } from '../lib/errorText';
-import { guarded } from '../lib/guarded';
-import { Stopwatch } from '../lib/Stopwatch';
-import { device, type KeyValueStore } from '../platform';
-import { getLogger } from './logging/getLogger';
-import { acquireUpdateLock, releaseUpdateLock } from './reload/updateCoordinator';
-import { screen } from './screen';
-import { getCurrentTime } from './serverClock';
-import { RestartFailed, restartPrepared } from './updates/PreparedRestart';
+import { errorText } from '../../lib/errorText';
+import { guarded } from '../../lib/guarded';
+import { Stopwatch } from '../../lib/Stopwatch';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { acquireUpdateLock, releaseUpdateLock } from './updateCoordinator';
+import { screen } from '../screen';
+import { getCurrentTime } from '../serverClock';
+import { RestartFailed, restartPrepared } from './PreparedRestart';
 import {
   fractionalHour,
   isInReloadWindow,
   localDateKey,
   shouldPendReload,
   type ReloadWindow,
-} from './updates/reloadWindow';
-import { getUpdateStatus, OTA_HARD_DISABLED } from './updates/updateStatus';
+} from './reloadWindow';
+import { getUpdateStatus, OTA_HARD_DISABLED } from '../updates/updateStatus';
 
 const log = getLogger('scheduled-reload');
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { Media } from './Media';
+import type { Media } from '../media/Media';
 import { MediaController } from './MediaController';
 
 const NOON = Date.UTC(2026, 0, 5, 12);

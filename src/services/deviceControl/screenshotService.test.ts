@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { createMemoryDevice } from '../platform/memory';
+import { createMemoryDevice } from '../../platform/memory';
 import { reportScreenshotError, ScreenshotService, uploadScreenshotToApi } from './screenshotService';
 
 test.each([

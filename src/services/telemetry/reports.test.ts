@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { current } from '../platform/current';
-import { getLogger } from './logging/getLogger';
-import { metricsBatcher } from './metricsBatcher';
-import { batchQueueService } from './queue/batchQueueService';
-import { downloadEventQueueService } from './queue/downloadEventQueueService';
+import { current } from '../../platform/current';
+import { getLogger } from '../logging/getLogger';
+import { metricsBatcher } from '../metricsBatcher';
+import { batchQueueService } from '../queue/batchQueueService';
+import { downloadEventQueueService } from '../queue/downloadEventQueueService';
 import { clearReports, startReports, stopReports } from './reports';
-import { healthEventBatcher } from './telemetry/healthEventBatcher';
-import { systemEventBatcher } from './telemetry/systemEventBatcher';
+import { healthEventBatcher } from './healthEventBatcher';
+import { systemEventBatcher } from './systemEventBatcher';
 
 const MINE = 'former-owner';
 const stored = () => [...current.storage.entries.values()].join();

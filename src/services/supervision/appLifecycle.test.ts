@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { createMemoryDevice } from '../platform/memory';
+import { createMemoryDevice } from '../../platform/memory';
 import { AppLifecycleManager } from './appLifecycle';
 
 beforeEach(() => void vi.useFakeTimers());

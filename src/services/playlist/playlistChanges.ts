@@ -1,8 +1,8 @@
 /** What a new list from the server means for the one that plays. */
-import { indexById, withFileOf, withoutFile } from './downloadState';
-import type { Media } from './Media';
-import { isMediaExpired, isMediaInSchedule, isOnDisk, resolveEffectiveDuration } from './playability';
-import { parseDateCached } from './parseDateCached';
+import { indexById, withFileOf, withoutFile } from '../media/downloadState';
+import type { Media } from '../media/Media';
+import { isMediaExpired, isMediaInSchedule, isOnDisk, resolveEffectiveDuration } from '../media/playability';
+import { parseDateCached } from '../media/parseDateCached';
 
 /**
  * The items as they are to be played. One that has changed goes on with the file that the screen has for it, until the

@@ -1,9 +1,9 @@
 /** Pictures of what the screen shows, for the dashboard. */
-import { errorText } from '../lib/errorText';
-import { guardedSync } from '../lib/guarded';
-import { asRecord, asText } from '../lib/records';
-import { device, type HttpRequest, type HttpTransport, type PixelCopyScreenshot } from '../platform';
-import { getLogger } from './logging/getLogger';
+import { errorText } from '../../lib/errorText';
+import { guardedSync } from '../../lib/guarded';
+import { asRecord, asText } from '../../lib/records';
+import { device, type HttpRequest, type HttpTransport, type PixelCopyScreenshot } from '../../platform';
+import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('screenshot-service');
 

@@ -5,10 +5,10 @@ import { HttpError } from '../http/HttpError';
 import { httpService, type HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
-import type { Media } from './Media';
-import { filterActiveMedia } from './playability';
-import { readMediaFields } from './serverMedia';
-import { extensionOf, inferTypeFromUrl } from './urls';
+import type { Media } from '../media/Media';
+import { filterActiveMedia } from '../media/playability';
+import { readMediaFields } from '../media/serverMedia';
+import { extensionOf, inferTypeFromUrl } from '../media/urls';
 
 const log = getLogger('media-service');
 

@@ -3,20 +3,20 @@ import { guarded, guardedSync } from '../../lib/guarded';
 import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
-import { NavigationEngine } from '../playback/NavigationEngine';
-import { type MediaControllerCallbacks, PlaylistStateManager } from '../playback/PlaylistStateManager';
-import { ScheduleChecker } from '../playback/ScheduleChecker';
+import { NavigationEngine } from './NavigationEngine';
+import { type MediaControllerCallbacks, PlaylistStateManager } from './PlaylistStateManager';
+import { ScheduleChecker } from './ScheduleChecker';
 import { type Screen, screen } from '../screen';
 import { ensureServerTimeSync, getCurrentTime } from '../serverClock';
-import { indexById, withFilesOf } from './downloadState';
-import type { Media } from './Media';
+import { indexById, withFilesOf } from '../media/downloadState';
+import type { Media } from '../media/Media';
 import {
   filterActiveMedia,
   filterPreScheduleValid,
   isMediaExpired,
   isMediaInSchedule,
   isOnDisk,
-} from './playability';
+} from '../media/playability';
 import { computeGraceFallback, processIncomingMedias, selectMediaToPredownload } from './playlistChanges';
 
 const log = getLogger('media-controller');

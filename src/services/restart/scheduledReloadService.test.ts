@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { createMemoryDevice } from '../platform/memory';
-import { UpdateCoordinator } from './reload/updateCoordinator';
+import { createMemoryDevice } from '../../platform/memory';
+import { UpdateCoordinator } from './updateCoordinator';
 import { ScheduledReloadService } from './scheduledReloadService';
-import { lifecycleOf } from './scheduledReloadServiceLifecycle';
-import { RestartFailed } from './updates/PreparedRestart';
-import { isInReloadWindow } from './updates/reloadWindow';
+import { lifecycleOf } from '../scheduledReloadServiceLifecycle';
+import { RestartFailed } from './PreparedRestart';
+import { isInReloadWindow } from './reloadWindow';
 
 const MINUTE = 60_000;
 const device = createMemoryDevice();

@@ -4,7 +4,7 @@ import { inTime } from '../../lib/inTime';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { stopReports } from '../reports';
+import { stopReports } from '../telemetry/reports';
 import { safeReload } from '../safeReload';
 import { screen as theScreen, type Screen } from '../screen';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { createMemoryDevice } from '../platform/memory';
+import { createMemoryDevice } from '../../platform/memory';
 import { MaintenanceMode } from './maintenanceMode';
 
 const MINUTE = 60_000;

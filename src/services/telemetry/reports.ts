@@ -1,15 +1,15 @@
 /** All that the screen tells the server of its own accord: started, stopped and forgotten together. */
-import { guarded } from '../lib/guarded';
-import { continuousLogBatcher } from './continuousLogBatcher';
-import { deviceTelemetryService } from './deviceTelemetryService';
-import { getLogger } from './logging/getLogger';
-import { resumePendingNativeUpdate } from './nativeUpdateService';
-import { metricsBatcher } from './metricsBatcher';
-import { batchQueueService } from './queue/batchQueueService';
-import { downloadEventQueueService } from './queue/downloadEventQueueService';
-import { healthEventBatcher } from './telemetry/healthEventBatcher';
-import { systemEventBatcher } from './telemetry/systemEventBatcher';
-import type { BatchUploader } from './telemetry/uploads/BatchUploader';
+import { guarded } from '../../lib/guarded';
+import { continuousLogBatcher } from '../continuousLogBatcher';
+import { deviceTelemetryService } from '../deviceTelemetryService';
+import { getLogger } from '../logging/getLogger';
+import { resumePendingNativeUpdate } from '../nativeUpdateService';
+import { metricsBatcher } from '../metricsBatcher';
+import { batchQueueService } from '../queue/batchQueueService';
+import { downloadEventQueueService } from '../queue/downloadEventQueueService';
+import { healthEventBatcher } from './healthEventBatcher';
+import { systemEventBatcher } from './systemEventBatcher';
+import type { BatchUploader } from './uploads/BatchUploader';
 
 type Step = () => unknown;
 

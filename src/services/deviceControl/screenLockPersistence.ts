@@ -1,9 +1,9 @@
 /** Remembers over restarts that the dashboard has locked the screen. */
-import { errorText } from '../lib/errorText';
-import { guarded } from '../lib/guarded';
-import { asRecord } from '../lib/records';
-import { device, type KeyValueStore } from '../platform';
-import { getLogger } from './logging/getLogger';
+import { errorText } from '../../lib/errorText';
+import { guarded } from '../../lib/guarded';
+import { asRecord } from '../../lib/records';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
 
 /** How long a screen without a server stays locked. */
 export const LOCK_GRACE_DAYS = 7;

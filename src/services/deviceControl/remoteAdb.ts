@@ -1,13 +1,13 @@
 /** Shell commands of the support staff, which run only while a maintenance window is open. */
 import * as v from 'valibot';
 
-import { errorText } from '../lib/errorText';
-import { guardedSync } from '../lib/guarded';
-import { asRecord, asText } from '../lib/records';
-import { schemaIssues } from '../lib/schemaIssues';
-import { uptimeMs } from '../lib/Stopwatch';
-import { device, type NativeServices } from '../platform';
-import { getLogger } from './logging/getLogger';
+import { errorText } from '../../lib/errorText';
+import { guardedSync } from '../../lib/guarded';
+import { asRecord, asText } from '../../lib/records';
+import { schemaIssues } from '../../lib/schemaIssues';
+import { uptimeMs } from '../../lib/Stopwatch';
+import { device, type NativeServices } from '../../platform';
+import { getLogger } from '../logging/getLogger';
 import { isMaintenanceModeActive } from './maintenanceMode';
 
 const log = getLogger('remote-adb');

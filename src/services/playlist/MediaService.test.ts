@@ -3,9 +3,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { API_CONFIG } from '../../constants/apiConfig';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import { HttpService } from '../http/httpService';
-import type { Media } from './Media';
+import type { Media } from '../media/Media';
 import { MediaService } from './MediaService';
-import { toMedia } from './serverMedia';
+import { toMedia } from '../media/serverMedia';
 
 const ADDRESS = `${API_CONFIG.apiBaseUrl}/api/media`;
 

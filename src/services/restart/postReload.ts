@@ -3,7 +3,7 @@ import { inTime } from '../../lib/inTime';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
-import { postUpdateGrace } from '../pairing/PostUpdateGrace';
+import { postUpdateGrace } from './PostUpdateGrace';
 import { POST_RELOAD_KEY, RELOAD_TIME_KEY } from './PreparedRestart';
 
 const log = getLogger('post-ota-reload');

@@ -2,20 +2,20 @@
  * A bounded time in which a technician works on the screen: the shell takes commands, the kiosk stands down. It ends
  * by itself, whatever happens, and survives a reload of the logic.
  */
-import { errorText } from '../lib/errorText';
-import { guarded, guardedSync } from '../lib/guarded';
-import { Listeners } from '../lib/Listeners';
-import { device, type KeyValueStore } from '../platform';
-import { getLogger } from './logging/getLogger';
-import { safeJsonParse } from './logging/safeJsonParse';
+import { errorText } from '../../lib/errorText';
+import { guarded, guardedSync } from '../../lib/guarded';
+import { Listeners } from '../../lib/Listeners';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../logging/safeJsonParse';
 import {
   DEFAULT_MAINTENANCE_WINDOW_MS,
   MAX_MAINTENANCE_WINDOW_MS,
   MaintenancePersistedSchema,
   type MaintenanceSource,
-} from './maintenance/maintenanceSchemas';
+} from './maintenanceSchemas';
 
-export * from './maintenance/maintenanceSchemas';
+export * from './maintenanceSchemas';
 
 const log = getLogger('maintenance-mode');
 

@@ -1,8 +1,8 @@
-import { errorText } from '../lib/errorText';
-import { Listeners } from '../lib/Listeners';
-import { Stopwatch } from '../lib/Stopwatch';
-import { type ApplicationState, type ApplicationStateName, device } from '../platform';
-import { getLogger } from './logging/getLogger';
+import { errorText } from '../../lib/errorText';
+import { Listeners } from '../../lib/Listeners';
+import { Stopwatch } from '../../lib/Stopwatch';
+import { type ApplicationState, type ApplicationStateName, device } from '../../platform';
+import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('app-lifecycle');
 
