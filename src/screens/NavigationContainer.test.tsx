@@ -30,7 +30,7 @@ const media = (id: string): Media => ({
 const playing = (currentMedia: Media): AppCoreState => ({
   loadingState: { isLoading: false, loadingMessage: '', progress: 100, cachedMedias: [], hasError: false },
   networkStatus: { isConnected: true, isInternetReachable: true, type: 'wifi' },
-  screen: 'media',
+  view: 'media',
   isAllOutOfSchedule: false,
   medias: [media('broken'), media('good')],
   currentMedia,
@@ -66,10 +66,10 @@ test('an item that can’t be drawn gives way to the next one, and what lies ove
 });
 
 test('whoever calls about a screen without a playlist can read its version, also on a locked one', () => {
-  const idle: AppCoreState = { ...playing(media('good')), currentMedia: null, screen: 'locked' };
+  const idle: AppCoreState = { ...playing(media('good')), currentMedia: null, view: 'locked' };
   const { rerender } = render(<NavigationContainer appState={idle} />);
   expect(screen.getByText('TV Bloqueada')).toBeTruthy();
   expect(screen.getByText('1.0.0')).toBeTruthy();
-  rerender(<NavigationContainer appState={{ ...idle, screen: 'media' }} />);
+  rerender(<NavigationContainer appState={{ ...idle, view: 'media' }} />);
   expect(screen.queryByText('1.0.0')).toBeNull();
 });

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
@@ -11,6 +11,7 @@ import { COLORS } from '../constants/colorPalettes';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
 import { selectShowConnectionStatus, useDebugStore } from '../stores/debugStore';
+import type { View as ShownView } from '../stores/shownView';
 import { selectIsShuttingDown, useTVStore } from '../stores/tv/tvStore';
 import { LockScreen } from './LockScreen';
 import { MediaScreen } from './media/MediaScreen';
@@ -28,13 +29,32 @@ const reconnectPairing = () => {
   reconnect('pairing_screen_reconnect');
 };
 
-/** Shows the one screen for the player's state, each within boundaries of its own. */
-export function NavigationContainer({ appState }: { appState: AppCoreState }) {
+interface ViewProps {
+  appState: AppCoreState;
+}
+
+/** What draws each view, within boundaries of its own. */
+const VIEWS: Readonly<Record<ShownView, ComponentType<ViewProps>>> = {
+  locked: Locked,
+  welcome: Pairing,
+  local: Pairing,
+  pairing: Pairing,
+  media: Playlist,
+  price_table: Pairing,
+  editor: Pairing,
+};
+
+/** Nothing lies over prices and pictures that nobody has asked for. */
+const HAS_CONTENT: ReadonlySet<ShownView> = new Set(['media', 'price_table', 'editor']);
+
+/** Shows the one view for the player's state, and what may lie over it. */
+export function NavigationContainer({ appState }: ViewProps) {
+  const Shown = VIEWS[appState.view];
   const showConnectionStatus = useDebugStore(selectShowConnectionStatus);
   return (
     <View style={styles.root} collapsable={false}>
-      <Screen appState={appState} />
-      {appState.screen !== 'media' && appState.currentMedia === null ? (
+      <Shown appState={appState} />
+      {appState.currentMedia === null && !HAS_CONTENT.has(appState.view) ? (
         <Extra onError={tellError('Version display error')}>
           <VersionIndicator />
         </Extra>
@@ -70,9 +90,7 @@ function Locked() {
   );
 }
 
-function Screen({ appState }: { appState: AppCoreState }) {
-  if (appState.screen === 'locked') return <Locked />;
-  if (appState.screen !== 'media') return <Pairing />;
+function Playlist({ appState }: ViewProps) {
   const { currentMedia } = appState;
   return (
     <MediaErrorBoundary
@@ -100,7 +118,6 @@ function Screen({ appState }: { appState: AppCoreState }) {
   );
 }
 
-/** Also in place of the screens that this player doesn't have yet. */
 function Pairing() {
   return (
     <PairingErrorBoundary onError={tellError('Pairing screen error')} onReconnect={reconnectPairing}>

@@ -169,6 +169,12 @@ export const useAudioStore = create<AudioStore>()(
 
 export default useAudioStore;
 
+/** The next owner hears the next owner's volume. */
+export async function forgetAudioSettings(): Promise<void> {
+  useAudioStore.getState().reset();
+  await device.storage.remove(STORAGE_KEY);
+}
+
 export const selectGlobalMuted = (state: AudioStore) => state.globalMuted;
 export const selectGlobalVolume = (state: AudioStore) => state.globalVolume;
 export const selectAudioIsLoading = (state: AudioStore) => state.isLoading;

@@ -10,14 +10,13 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a screen that plays for itself leaves the server alone until it is given to an account', async () => {
+test('the connection follows the choice between an account and a phone', async () => {
   const tv = new Television();
-  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
   await tv.start();
+  const { useLocalModeStore } = await import('../../stores/localModeStore');
+  await useLocalModeStore.getState().setMode('local');
   await tv.pass(60_000);
   expect(tv.server.connections()).toHaveLength(0);
-
-  const { useLocalModeStore } = await import('../../stores/localModeStore');
   await useLocalModeStore.getState().setMode('account');
   await tv.pass(10_000);
   expect(tv.state.connected).toBe(true);

@@ -44,7 +44,7 @@ void guarded(log.warn, 'Erro ao segurar splash screen', () => device.splash.hold
 export function useAppLoading(): LoadingState {
   const [loadingState, setLoadingState] = useState(INITIAL);
   const hasMedia = useTVStore(({ medias }) => medias.length > 0);
-  const hasError = useTVStore(({ tvState }) => tvState === 'error');
+  const hasError = useTVStore(({ error, _webSocketService }) => error !== null && _webSocketService === null);
   const { isLoading } = loadingState;
   if (isLoading && hasMedia) setLoadingState({ ...loadingState, isLoading: false });
 

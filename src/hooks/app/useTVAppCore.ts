@@ -2,13 +2,10 @@ import { useEffect } from 'react';
 
 import { getLogger } from '../../services/logging/getLogger';
 import { computePlaylistShape } from '../../services/player/playlistShape';
-import { setPlaylistVisible } from '../../services/proofOfPlay/visualMediaTracker';
-import { useLocalModeStore } from '../../stores/localModeStore';
+import { isAllOutOfSchedule } from '../../stores/shownView';
 import {
   selectAuthenticated,
-  selectConfigMode,
   selectConnected,
-  selectIsScreenLocked,
   useCurrentMedia,
   useMedias,
   useTVStore,
@@ -17,16 +14,13 @@ import { selectIsPlaylistActive, useUSBPlaylistStore } from '../../stores/usbPla
 import { useIsInBackground } from '../media/useIsInBackground';
 import { useMediaLifecycle } from '../media/useMediaLifecycle';
 import { useMediaStallWatchdog } from '../media/useMediaStallWatchdog';
-import { useScheduledReload, useUpdateManagerActions } from '../useUpdateManager';
-import { useTokenRefresh } from '../useTokenRefresh';
-import { chooseScreen, isAllOutOfSchedule } from './screenState';
 import { useAppInitialization } from './useAppInitialization';
-import { useAppLifecycleWebSocket } from './useAppLifecycleWebSocket';
 import { useAppLoading } from './useAppLoading';
 import { useConnectionHandling } from './useConnectionHandling';
 import { useNetworkReconnectionMonitor } from './useNetworkReconnectionMonitor';
 import { useNetworkStatus } from './useNetworkStatus';
 import { useOfflineFirstFallback } from './useOfflineFirstFallback';
+import { useShownView } from './useShownView';
 
 const log = getLogger('lifecycle');
 
@@ -37,28 +31,18 @@ export function useTVAppCore() {
   const networkStatus = useNetworkStatus();
   useNetworkReconnectionMonitor(networkStatus.isInternetReachable);
   useConnectionHandling();
-  useAppLifecycleWebSocket();
-  useTokenRefresh();
-  useUpdateManagerActions();
-  useScheduledReload();
-
-  const isLocked = useTVStore(selectIsScreenLocked);
   const authenticated = useTVStore(selectAuthenticated);
   const connected = useTVStore(selectConnected);
-  const configMode = useTVStore(selectConfigMode);
   const rawMedias = useTVStore(({ _rawMedias }) => _rawMedias);
   const medias = useMedias();
   const currentMedia = useCurrentMedia();
-  const mode = useLocalModeStore((state) => (state.hydrated ? state.mode : 'account'));
+  const view = useShownView();
   const isUSBPlaylistActive = useUSBPlaylistStore(selectIsPlaylistActive);
   const isInBackground = useIsInBackground();
 
   const activeCount = medias.length;
-  const facts = { isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias };
-  const screen = chooseScreen(facts);
-  const isHeld = screen !== 'media' || isUSBPlaylistActive || isInBackground;
-  useEffect(() => log.info('Screen state changed', { screen, configMode }), [screen, configMode]);
-  useEffect(() => setPlaylistVisible(screen === 'media'), [screen]);
+  const isHeld = view !== 'media' || isUSBPlaylistActive || isInBackground;
+  useEffect(() => log.info('Screen state changed', { view }), [view]);
 
   const playback = useMediaLifecycle({
     enabled: initializationComplete,
@@ -78,8 +62,8 @@ export function useTVAppCore() {
   return {
     loadingState,
     networkStatus,
-    screen,
-    isAllOutOfSchedule: isAllOutOfSchedule(facts),
+    view,
+    isAllOutOfSchedule: isAllOutOfSchedule({ activeCount, rawMedias }),
     medias,
     currentMedia,
     isHeld,

@@ -4,7 +4,6 @@ import { inTime } from '../../lib/inTime';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { stopReports } from '../telemetry/reports';
 import { safeReload } from '../safeReload';
 import { screen as theScreen, type Screen } from '../screen';
 
@@ -40,7 +39,6 @@ export class PreparedRestart {
     private readonly screen: Pick<Screen, 'prepareForReload' | 'resumeAfterShutdown'> = theScreen,
     private readonly reload: typeof safeReload = safeReload,
     private readonly storage: KeyValueStore = device.storage,
-    private readonly stopWorkers: () => Promise<void> = stopReports,
   ) {}
 
   /** Settles only when the logic runs on, by rejecting. Whoever asks during a restart shares its outcome. */
@@ -70,17 +68,12 @@ export class PreparedRestart {
 
   private async shutDown(onTimeout: RestartRequest['onTimeout']): Promise<void> {
     const abort = new AbortController();
-    const rest = async () => {
-      await this.screen.prepareForReload(abort.signal);
-      await this.stopWorkers();
-    };
-    await inTime(rest(), SHUTDOWN_LIMIT_MS, undefined, () => {
+    await inTime(this.screen.prepareForReload(abort.signal), SHUTDOWN_LIMIT_MS, undefined, () => {
       onTimeout({ timeoutMs: SHUTDOWN_LIMIT_MS });
       abort.abort();
     });
   }
 
-  /** The workers start again with the connection. */
   private async wakeUp(): Promise<void> {
     log.warn('Nenhum reload aconteceu — retomando a tela');
     await guarded(log.warn, 'Falha ao remover marcas de reload', () =>

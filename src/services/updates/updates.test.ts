@@ -40,7 +40,6 @@ function start() {
     owner,
     new SafeReload(new ReloadHistory(storage), updater).run,
     storage,
-    async () => undefined,
   ).run;
   const status = createUpdateStatus();
   const record = new UpdateRecord(storage);

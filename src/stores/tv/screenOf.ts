@@ -1,16 +1,18 @@
 import type { Screen } from '../../services/screen';
+import type { TVOperationalSnapshot } from '../../services/websocket/socketTypes';
 import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { clampMediaIndex } from './playlist/mediaLists';
+import { viewOf } from '../shownView';
 import { sendToServer } from './sendToServer';
 import { holdsLogin } from './session';
 import type { TVStoreApi, TVStoreState } from './state';
 import { performFactoryReset } from './tvResetService';
 
-/** What the server calls the store's states. */
+/** What the server calls the states of a screen that shows no content. */
 const OPERATIONAL_STATES: Partial<Record<TVStoreState['tvState'], string>> = {
-  playing: 'PLAYING',
+  playing: 'IDLE',
   paired: 'IDLE',
   connecting: 'CONNECTING',
   waiting_pairing: 'PAIRING',
@@ -40,12 +42,7 @@ export function screenOf(store: TVStoreApi): Screen {
       return state.connected && state._isIntroduced && holdsLogin(state);
     },
     get activity() {
-      const { tvState, medias, currentMediaIndex } = store.getState();
-      return {
-        operationalState: OPERATIONAL_STATES[tvState] ?? tvState,
-        currentMediaId: medias[clampMediaIndex(medias.length, currentMediaIndex)]?.id ?? null,
-        isPlaying: tvState === 'playing',
-      };
+      return activityOf(store.getState());
     },
 
     get isShuttingDown() {
@@ -63,5 +60,18 @@ export function screenOf(store: TVStoreApi): Screen {
     takePairing: (result, source) => applyPairingResult(store, result, source),
     replacePairingCode: (reason) => requestAndShowCode(store, reason, { isReplacement: true }),
     factoryReset: (reason) => performFactoryReset(store, { reason }),
+  };
+}
+
+/** What people see, in the server's words: a table or a designed page plays without naming an item. */
+function activityOf(state: TVStoreState): TVOperationalSnapshot {
+  const view = viewOf(state);
+  const { tvState, medias, currentMediaIndex } = state;
+  const item = view === 'media' ? medias[clampMediaIndex(medias.length, currentMediaIndex)] : undefined;
+  const isPlaying = item !== undefined || view === 'price_table' || view === 'editor';
+  return {
+    operationalState: isPlaying ? 'PLAYING' : (OPERATIONAL_STATES[tvState] ?? tvState),
+    currentMediaId: item?.id ?? null,
+    isPlaying,
   };
 }

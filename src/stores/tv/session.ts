@@ -1,5 +1,4 @@
 /** The screen's login in the store: where it begins, is renewed and ends, and the one question whether there is one. */
-import { TV_STATES } from '../../constants/events';
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { guarded } from '../../lib/guarded';
 import { sleep } from '../../lib/sleep';
@@ -27,10 +26,6 @@ export function holdsLogin({
   return authenticated && Boolean(token && userId);
 }
 
-/** What a screen with a login is when nothing is wrong with it. */
-export const workingState = ({ medias }: Pick<TVStoreState, 'medias'>) =>
-  medias.length > 0 ? TV_STATES.PLAYING : TV_STATES.PAIRED;
-
 /** Makes the screen part of an account. Nothing of its pairing is left to be seen. */
 export function beginSession(
   store: TVStoreApi,
@@ -47,7 +42,6 @@ export function beginSession(
     tvId,
     expiresAt: expiresAt ?? null,
     _tokenIssuedAt: isStored ? null : uptimeMs(),
-    tvState: workingState(store.getState()),
     error: null,
     pairingCode: '',
     pairingCodeMetadata: null,
@@ -100,14 +94,10 @@ export function renewSession(
 interface SessionEnd {
   /** For a caller that removes the stored login itself, or wants it back at the next start. */
   keepStored?: boolean;
-  tvState?: TVStoreState['tvState'];
 }
 
 /** The one logout. The account's lock goes with it; the playlist stays for the case that the screen comes back. */
-export function endSession(
-  store: TVStoreApi,
-  { keepStored = false, tvState = TV_STATES.CONNECTING }: SessionEnd = {},
-): void {
+export function endSession(store: TVStoreApi, { keepStored = false }: SessionEnd = {}): void {
   store.setState({
     authenticated: false,
     token: null,
@@ -115,7 +105,6 @@ export function endSession(
     expiresAt: null,
     _tokenIssuedAt: null,
     isScreenLocked: false,
-    tvState,
   });
   if (keepStored) return;
   void guarded(log.error, 'Erro ao limpar o login armazenado', () => persistenceService.clearAuthData());

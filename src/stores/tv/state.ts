@@ -32,7 +32,8 @@ export interface PriceTableCache {
 interface ConnectionState {
   connected: boolean;
   connecting: boolean;
-  tvState: TvState;
+  /** Follows from the rest: see `tvStateOf`. */
+  readonly tvState: TvState;
   error: string | null;
   /** Since a connection last held. */
   reconnectAttempts: number;
@@ -187,11 +188,13 @@ export type TVStoreActions = InitializationActions &
 
 export type TVStore = TVStoreState & TVStoreActions;
 
+export type TVStorePatch = Partial<Omit<TVStoreState, 'tvState'>>;
+
 /** What everybody gets who works on the store. */
 export interface TVStoreApi {
   getState(): TVStore;
   /** Merges the given fields, at once. */
-  setState(patch: Partial<TVStoreState>): void;
+  setState(patch: TVStorePatch): void;
 }
 
 export const initialState: TVStoreState = {

@@ -1,29 +1,23 @@
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
-import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { asRecord } from '../../lib/records';
 import { sleep } from '../../lib/sleep';
 import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
-import { LogBufferService } from '../../services/logBuffer';
 import { getLogger } from '../../services/logging/getLogger';
-import { mediaCacheService } from '../../services/mediaCacheService';
 import { pairCodeStorage } from '../../services/pairing/PairCodeStorage';
-import { pairingPolling } from '../../services/pairing/PairingPolling';
 import { postUpdateGrace } from '../../services/restart/PostUpdateGrace';
-import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
 import { persistenceService } from '../../services/persistenceService';
-import { clearReports } from '../../services/telemetry/reports';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
+import { useLocalModeStore } from '../localModeStore';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { recordTransition } from './pairing/tvStateMachine';
 import { endSession } from './session';
 import type { TVStoreApi } from './state';
 import { stopTimers } from './stopTimers';
+import { forgetAccount } from './workers';
 
 const log = getLogger('tv-factory-reset');
 
-const MOST_MEDIA_WIPES = 6;
-const MEDIA_WIPE_PAUSE = { baseMs: 5_000, maxMs: 60_000 };
 /** So that the server has forgotten the old screen too. */
 const PAUSE_BEFORE_CONNECT_MS = 500;
 /** For a screen that the server turns away again and again. */
@@ -60,11 +54,11 @@ export async function performFactoryReset(
   store.setState({ removalInProgress: true, _resetsInARow: resets });
   try {
     await forgetInMemory(store);
-    await wipeMedia();
+    await forgetAccount(store);
     await wipeCredentials();
     await wipeIdentity(store, resets);
-    await clearReports();
-    await guarded(log.warn, 'Falha ao esvaziar o log ao vivo', forgetLog);
+    // What was chosen went with everything else, and a removed screen waits for another account.
+    await useLocalModeStore.getState().setMode('account');
     log.info('Factory reset completo ✅');
   } finally {
     store.setState({ removalInProgress: false });
@@ -82,13 +76,10 @@ export async function performFactoryReset(
 /** Comes first: from here on nothing of the old owner is to be seen, however long the rest takes. */
 async function forgetInMemory(store: TVStoreApi): Promise<void> {
   const { tvState, _webSocketService, _mediaController } = store.getState();
-  pairingPolling.stop();
-  pairingPolling.allowAgain();
-  stuckStateWatchdog.clear();
   stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer', '_priceTableFetchTimeout');
   recordTransition(tvState, 'waiting_pairing', 'factory_reset', 'tvResetService');
   // The stored login goes last: a power cut in between must not leave pictures on a screen without an owner.
-  endSession(store, { keepStored: true, tvState: 'waiting_pairing' });
+  endSession(store, { keepStored: true });
   store.setState({
     pairingCode: '',
     pairingCodeMetadata: null,
@@ -108,35 +99,6 @@ async function forgetInMemory(store: TVStoreApi): Promise<void> {
   await guarded(log.warn, 'Falha ao esvaziar a playlist em reprodução', () =>
     _mediaController?.setMedias([]),
   );
-}
-
-/**
- * A disk that refuses is asked again. One that refuses for good must not keep the screen from a new owner: no list
- * names the files any more, and the cache removes such files by itself.
- */
-async function wipeMedia(): Promise<void> {
-  await guarded(log.debug, 'Falha ao desabilitar downloads', () =>
-    mediaCacheService.setDownloadsEnabled(false),
-  );
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      await mediaCacheService.clearAll();
-      const size = await mediaCacheService.getCacheSize();
-      if (size === 0) return;
-      log.error('Validação de limpeza falhou', { size, attempt });
-    } catch (error) {
-      log.warn('Falha ao limpar cache de mídia', { attempt, error: errorText(error) });
-    }
-    if (attempt >= MOST_MEDIA_WIPES) return;
-    await sleep(computeBackoffDelay({ attempt, ...MEDIA_WIPE_PAUSE }));
-  }
-}
-
-/** The next owner's dashboard must not read what the screen did for this one. */
-function forgetLog(): void {
-  const buffer = LogBufferService.getInstance();
-  buffer.stopStreaming();
-  buffer.clearBuffer();
 }
 
 async function wipeCredentials(): Promise<void> {

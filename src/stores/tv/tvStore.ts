@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { create, type StoreApi } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 
 import { tokenLifecycle } from '../../services/auth/tokenLifecycle';
@@ -11,16 +11,17 @@ import { selectAuthenticated } from './selectors';
 import { renewSession } from './session';
 import { selectShownMedia, selectShownMedias } from './shownMedias';
 import { initialState, type TVStore } from './state';
+import { tvStateOf } from './tvState';
 
 export * from './selectors';
 
 /** The one store of what the screen is, holds and plays. It lives as long as the process. */
 export function createTVStore() {
   const store = create<TVStore>()(
-    subscribeWithSelector((_set, _get, api) => ({
-      ...initialState,
-      ...createActions(api),
-    })),
+    subscribeWithSelector((_set, _get, api) => {
+      deriveTvState(api);
+      return { ...initialState, ...createActions(api) };
+    }),
   );
   fillScreen(screenOf(store));
 
@@ -34,6 +35,16 @@ export function createTVStore() {
     void requestAndShowCode(store, 'session.ended');
   });
   return store;
+}
+
+/** Every change of the store passes here, whoever makes it. */
+function deriveTvState(api: StoreApi<TVStore>): void {
+  const write = api.setState.bind(api);
+  api.setState = (patch) =>
+    write((state) => {
+      const changed = { ...state, ...(typeof patch === 'function' ? patch(state) : patch) };
+      return { ...changed, tvState: tvStateOf(changed) };
+    });
 }
 
 export const useTVStore = createTVStore();

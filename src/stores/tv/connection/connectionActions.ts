@@ -1,7 +1,6 @@
 import { guardedSync } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { getLogger } from '../../../services/logging/getLogger';
-import { holdsLogin } from '../session';
 import type { ConnectionActions, TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 
@@ -19,7 +18,6 @@ export function createConnectionActions(store: TVStoreApi): ConnectionActions {
         log.error('WebSocket service não inicializado');
         return;
       }
-      if (!holdsLogin(store.getState())) store.setState({ tvState: 'connecting' });
       service.connect();
     },
 
@@ -29,7 +27,7 @@ export function createConnectionActions(store: TVStoreApi): ConnectionActions {
         store.getState().stopMediaSyncScheduler(),
       );
       stopTimers(store, '_pairingMetadataInterval');
-      store.setState({ tvState: 'initializing', pairingCodeMetadata: null });
+      store.setState({ pairingCodeMetadata: null });
     },
 
     requestReconnect(reason = 'unspecified', options = {}) {

@@ -3,14 +3,14 @@ import { device } from '../../../platform';
 import { isPastWithSkew } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
-import { startReports } from '../../../services/telemetry/reports';
 import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { requestAndShowCode } from '../pairing/pairingCode';
-import { holdsLogin, workingState } from '../session';
+import { holdsLogin } from '../session';
 import type { TVStoreApi } from '../state';
 import { recoverByDevice } from './recoverByDevice';
 import { renewLogin } from './renewLogin';
+import { startWorkers } from '../workers';
 import { flushReports, reportDownloads } from './reports';
 
 const log = getLogger('tv-store');
@@ -29,7 +29,12 @@ export interface OpenConnection {
  * reports, since the server drops those of a stranger; and the playlist. It ends early when the socket closes meanwhile.
  */
 export async function runOpenSequence(connection: OpenConnection): Promise<void> {
-  for (const step of [takePostUpdateFlag, bringLogin, introduceScreen, startReports]) {
+  for (const step of [
+    takePostUpdateFlag,
+    bringLogin,
+    introduceScreen,
+    ({ store }: OpenConnection) => startWorkers(store),
+  ]) {
     await step(connection);
     if (!connection.isCurrent()) return;
   }
@@ -64,8 +69,7 @@ async function bringLogin({ store }: OpenConnection): Promise<void> {
 
 async function introduceScreen({ store, service, isCurrent }: OpenConnection): Promise<void> {
   if (holdsLogin(store.getState())) {
-    // Whatever was wrong, or at rest for a restart that didn't come.
-    store.setState({ error: null, tvState: workingState(store.getState()) });
+    store.setState({ error: null });
     await service.reauth.sendAuthenticateFrame('open');
   } else {
     // Nothing waits for the code: the server may take its time.

@@ -31,10 +31,8 @@ export function createConnectionNoticeHandlers(store: TVStoreApi): HandlerTable 
       log.error('Erro recebido do servidor', { error });
       if (tvState === 'paired' || tvState === 'playing') {
         log.warn('Erro genérico preservando tvState (TV operacional)', { tvState, error });
-        set({ error });
-      } else {
-        set({ error, tvState: 'error' });
       }
+      set({ error });
     },
 
     [EVENT.REAUTH_REQUIRED](message: IncomingMessage) {

@@ -16,7 +16,7 @@ const log = getLogger('media-handlers');
 /** The playlists that the server pushes, its changes to single items, and the dashboard's remote control. */
 export function createMediaHandlers(store: TVStoreApi): HandlerTable {
   const forThisScreen = addressedTo(store);
-  const { getState: get, setState: set } = store;
+  const { getState: get } = store;
   const playlist = new PushedPlaylist(store);
 
   /** False for what is no playlist: it must not clear the screen. An empty one does, and at once. */
@@ -32,7 +32,6 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
   function clearPlaylist(name: string): void {
     playlist.play([]);
     if (!get().authenticated) return;
-    set({ tvState: 'paired' });
     log.info(`${name} vazia — tvState → PAIRED (bypass debounce)`);
   }
 

@@ -41,7 +41,6 @@ export function showPairingCode(store: TVStoreApi, code: string, { context }: Sh
     _pairingCodeObtainedAt: obtainedAt,
     pairingCodeMetadata: countDown(code, uptimeMs() - obtainedAt),
     _pairingMetadataInterval: setInterval(() => tick(store), TICK_MS),
-    tvState: 'waiting_pairing',
     error: null,
     isGeneratingCode: false,
     codeGenerationError: null,
@@ -99,7 +98,6 @@ function tryAgainLater(store: TVStoreApi, error: unknown, context: string): void
   stopTimers(store, '_codeRetryTimer');
   store.setState({
     codeGenerationError: failureText(text),
-    tvState: 'error',
     _codeFailures: attempt,
     _codeRetryTimer: setTimeout(
       () => void requestAndShowCode(store, 'retry'),

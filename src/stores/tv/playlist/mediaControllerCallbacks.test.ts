@@ -26,10 +26,10 @@ test('the shown item stays on the screen wherever a new list has it, and an equa
   callbacks.onMediasUpdated(before.medias.map((item) => ({ ...item, title: 'new' })));
   expect(store.getState()).toBe(before);
   callbacks.onMediasUpdated(['c', 'a'].map(media));
-  expect(store.getState()).toMatchObject({ currentMediaIndex: 0, tvState: 'playing' });
+  expect(store.getState()).toMatchObject({ currentMediaIndex: 0 });
   expect(persisted).toHaveBeenCalledOnce();
   callbacks.onMediasUpdated([]);
-  expect(store.getState()).toMatchObject({ currentMediaIndex: 0, tvState: 'paired' });
+  expect(store.getState()).toMatchObject({ currentMediaIndex: 0, medias: [] });
 });
 
 test('the same item again is started anew, another one is remembered', () => {

@@ -26,13 +26,13 @@ export function createMediaControllerCallbacks(store: TVStoreApi): MediaControll
         previousIndex: before.currentMediaIndex,
         anchorId: before.medias[before.currentMediaIndex]?.id,
       });
-      set({ medias, currentMediaIndex, tvState: medias.length > 0 ? 'playing' : 'paired' });
+      set({ medias, currentMediaIndex });
       stuckStateWatchdog.clear();
       void guarded(log.warn, 'Falha ao persistir estado de mídia (onMediasUpdated)', () =>
         persistenceService.updateMediaState({
           medias,
           currentMediaIndex,
-          tvState: before.tvState,
+          tvState: get().tvState,
           lastUpdated: new Date().toISOString(),
         }),
       );

@@ -39,7 +39,7 @@ export function createInitializationActions(store: TVStoreApi): InitializationAc
           log.info('TV Store inicializado com sucesso');
         } catch (error) {
           log.error('Erro na inicialização', { error: errorText(error) });
-          store.setState({ error: 'Erro na inicialização', tvState: 'error' });
+          store.setState({ error: 'Erro na inicialização' });
         }
       });
     },

@@ -29,7 +29,6 @@ test('a screen comes to rest as soon as its decoder is free, and lives on when n
     isShuttingDown: true,
     _isPreparingReload: false,
     connected: false,
-    tvState: 'initializing',
     _mediaSyncInterval: null,
   });
   expect(tv.server.connections()).toEqual([]);
@@ -54,7 +53,6 @@ test('without a player it waits three seconds for the decoder, and an abort ends
   await tv.pass(1);
   expect(isDone).toHaveBeenCalled();
   expect(tv.state).toMatchObject({ isShuttingDown: false, _isPreparingReload: false });
-  expect(tv.state.tvState).not.toBe('initializing');
 });
 
 test('without a network, too, the playlist goes on when no restart follows', async () => {

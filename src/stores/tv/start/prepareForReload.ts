@@ -4,11 +4,9 @@ import { Stopwatch } from '../../../lib/Stopwatch';
 import { collectDeviceInfoForBackend } from '../../../services/device/deviceInfo';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
-import { pairingPolling } from '../../../services/pairing/PairingPolling';
-import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
-import { useDebugStore } from '../../debugStore';
 import type { TVStoreApi, TVStoreState } from '../state';
 import { stopTimers } from '../stopTimers';
+import { restWorkers, startWorkers } from '../workers';
 
 const log = getLogger('tv-store');
 
@@ -29,14 +27,16 @@ export function createPrepareForReload(store: TVStoreApi): (signal?: AbortSignal
     // Players pause when they see this, and the one that holds the decoder lets go of it.
     store.setState({ _isPreparingReload: true, isShuttingDown: true, ...expectDecoderRelease() });
     let isReady = false;
+    const isAborted = (label: string) => {
+      if (signal?.aborted) log.warn(`prepareForReload aborted at ${label}`, { reason: 'timeout' });
+      return signal?.aborted ?? false;
+    };
     try {
-      for (const [label, phase] of PHASES) {
-        if (signal?.aborted) {
-          log.warn(`prepareForReload aborted at ${label}`, { reason: 'timeout' });
-          return;
-        }
-        await phase(store);
-      }
+      if (isAborted('PHASE 2/3')) return;
+      await stopWork(store);
+      if (isAborted('PHASE 3/3.5')) return;
+      await releaseDecoder(store);
+      if (isAborted('PHASE 3.5/4')) return;
       isReady = true;
       log.info('✅ prepareForReload complete - Ready for reload');
     } catch (error) {
@@ -57,14 +57,8 @@ export async function resumeAfterShutdown(store: TVStoreApi): Promise<void> {
   mediaCacheService.setDownloadsEnabled(true);
   await store.getState().initialize(collectDeviceInfoForBackend());
   store.getState().connect();
+  await startWorkers(store);
 }
-
-/** Each under the name by which the log tells that it was not begun. */
-const PHASES: readonly [string, (store: TVStoreApi) => void | Promise<void>][] = [
-  ['PHASE 2/3', stopWork],
-  ['PHASE 3/3.5', releaseDecoder],
-  ['PHASE 3.5/4', forgetConnection],
-];
 
 /** Settles by itself when no player answers. */
 function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '_decoderReleaseResolver'> {
@@ -78,16 +72,10 @@ function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '
   };
 }
 
-function stopWork(store: TVStoreApi): void {
-  mediaCacheService.shutdown();
-  store.getState().stopMediaSyncScheduler();
-  // It would take the rest for being stuck, and reconnect.
-  stuckStateWatchdog.clear();
-  pairingPolling.stop();
+async function stopWork(store: TVStoreApi): Promise<void> {
   stopTimers(store, '_pairingMetadataInterval', '_priceTableFetchTimeout');
-  // A technician's bar doesn't outlive the night.
-  useDebugStore.getState().reset();
   store.getState()._webSocketService?.disconnect();
+  await restWorkers(store);
 }
 
 async function releaseDecoder(store: TVStoreApi): Promise<void> {
@@ -99,8 +87,4 @@ async function releaseDecoder(store: TVStoreApi): Promise<void> {
     log.info(`PHASE 3.5: Decoder released or timeout reached (${Math.round(waiting.elapsedMs)}ms)`);
   }
   store.setState({ _decoderReleasePromise: null, _decoderReleaseResolver: null });
-}
-
-function forgetConnection(store: TVStoreApi): void {
-  store.setState({ tvState: 'initializing' });
 }

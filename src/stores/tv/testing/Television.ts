@@ -16,7 +16,6 @@ export class Television {
   readonly server = new StandIn(() => Date.now() - this.clockErrorMs);
   device = createMemoryDevice();
   private store: ReturnType<typeof createTVStore> | null = null;
-  private switchOff: () => void = () => undefined;
 
   get state(): TVStore {
     if (!this.store) throw new Error('The television is off');
@@ -30,16 +29,13 @@ export class Television {
     vi.doMock('../../../platform/current', () => ({ current: device }));
     const { useTVStore } = await import('../tvStore');
     const { initializeApp } = await import('../../../hooks/app/initializeApp');
-    const { followAppLifecycle } = await import('../../../hooks/app/useAppLifecycleWebSocket');
     this.store = useTVStore;
     void initializeApp();
-    this.switchOff = followAppLifecycle();
     await this.pass(10_000);
   }
 
   /** Without warning, as when somebody pulls the plug. */
   async restart(): Promise<void> {
-    this.switchOff();
     this.server.drop();
     await this.pass(0);
     const now = Date.now();

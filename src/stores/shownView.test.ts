@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
-import type { Media } from '../../services/media/Media';
-import { chooseScreen, isAllOutOfSchedule, type ScreenFacts, type ScreenName } from './screenState';
+import type { Media } from '../services/media/Media';
+import { chooseScreen, isAllOutOfSchedule, type ScreenFacts, type View } from './shownView';
 
 const media: Media = { id: 'a', type: 'image', url: 'https://loja.tv/a.jpg' };
 const facts = (given: Partial<ScreenFacts>): ScreenFacts => ({
@@ -15,7 +15,7 @@ const facts = (given: Partial<ScreenFacts>): ScreenFacts => ({
   ...given,
 });
 
-test.each<[string, Partial<ScreenFacts>, ScreenName]>([
+test.each<[string, Partial<ScreenFacts>, View]>([
   ['nobody has chosen for', { mode: 'unset', authenticated: false }, 'welcome'],
   ['was paired before anybody chose', { mode: 'unset', activeCount: 1 }, 'media'],
   ['a phone feeds', { mode: 'local' }, 'local'],
@@ -28,8 +28,8 @@ test.each<[string, Partial<ScreenFacts>, ScreenName]>([
   ['shows prices without a network', { configMode: 'price_table', connected: false }, 'price_table'],
   ['is locked while it plays', { isLocked: true, activeCount: 1 }, 'locked'],
   ['shows a layout', { configMode: 'editor' }, 'editor'],
-])('a screen that %s', (_, given, screen) => {
-  expect(chooseScreen(facts(given))).toBe(screen);
+])('a screen that %s', (_, given, view) => {
+  expect(chooseScreen(facts(given))).toBe(view);
 });
 
 test('a playlist is out of schedule only when all of it is', () => {

@@ -1,0 +1,182 @@
+/** Everything that lives as long as the player: each starts, rests and forgets through its one row here. */
+import { guarded } from '../../lib/guarded';
+import { SingleFlight } from '../../lib/SingleFlight';
+import { tokenRefreshServiceLifecycle } from '../../services/auth/tokenRefreshServiceLifecycle';
+import { continuousLogBatcher } from '../../services/continuousLogBatcher';
+import { hydrateMaintenanceMode } from '../../services/deviceControl/maintenanceMode';
+import { deviceTelemetryService } from '../../services/deviceTelemetryService';
+import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
+import { LogBufferService } from '../../services/logBuffer';
+import { getLogger } from '../../services/logging/getLogger';
+import { mediaCacheService } from '../../services/mediaCacheService';
+import { metricsBatcher } from '../../services/metricsBatcher';
+import { resumePendingNativeUpdate } from '../../services/nativeUpdateService';
+import { pairingPolling } from '../../services/pairing/PairingPolling';
+import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
+import { batchQueueService } from '../../services/queue/batchQueueService';
+import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
+import { scheduledReloadServiceLifecycle } from '../../services/scheduledReloadServiceLifecycle';
+import { keepScreenAwake } from '../../services/supervision/keepAwake';
+import { ensureNativeWatchdog } from '../../services/supervision/nativeHeartbeat';
+import { healthEventBatcher } from '../../services/telemetry/healthEventBatcher';
+import { systemEventBatcher } from '../../services/telemetry/systemEventBatcher';
+import type { BatchUploader } from '../../services/telemetry/uploads/BatchUploader';
+import { updateManagerRuntime } from '../../services/updates/updateManagerRuntime';
+import { forgetAudioSettings } from '../audioStore';
+import { useDebugStore } from '../debugStore';
+import { followAppLifecycle } from './connection/followAppLifecycle';
+import { followAppMode } from './connection/followAppMode';
+import { forgetMedia } from './playlist/forgetMedia';
+import type { TVStoreApi } from './state';
+
+const log = getLogger('workers');
+
+type Step = (store: TVStoreApi) => unknown;
+
+interface Worker {
+  /** For the log. */
+  name: string;
+  /** It needs nothing of the screen, and must not wait for what a start has to do. */
+  isGuard?: true;
+  /** At the start of the logic and at each connection: what runs already is to stay as it is. */
+  start?: Step;
+  /** Before a restart of the logic. When that doesn't come, the next start sets it going again. */
+  rest?: Step;
+  /** When the screen leaves its account: nothing of that may be left, in memory or on the disk. */
+  forget?: Step;
+}
+
+const WORKERS: readonly Worker[] = [
+  { name: 'erros não capturados', isGuard: true, start: installGlobalErrorHandler },
+  { name: 'watchdog nativo', isGuard: true, start: ensureNativeWatchdog },
+  { name: 'janela de manutenção', isGuard: true, start: once(hydrateMaintenanceMode) },
+  { name: 'tela acesa', isGuard: true, start: once(keepScreenAwake) },
+  { name: 'ciclo de vida da conexão', isGuard: true, start: once(followAppLifecycle) },
+  { name: 'modo de operação', start: once(followAppMode) },
+  held('renovação do token', tokenRefreshServiceLifecycle),
+  held('atualizações', updateManagerRuntime),
+  held('reinício noturno', scheduledReloadServiceLifecycle),
+  {
+    name: 'playlist',
+    rest: ({ getState }) => {
+      mediaCacheService.shutdown();
+      getState().stopMediaSyncScheduler();
+    },
+    forget: forgetMedia,
+  },
+  {
+    name: 'pareamento',
+    // It would take the rest for being stuck, and reconnect.
+    rest: () => {
+      pairingPolling.stop();
+      stuckStateWatchdog.clear();
+    },
+    forget: () => {
+      pairingPolling.stop();
+      pairingPolling.allowAgain();
+      stuckStateWatchdog.clear();
+    },
+  },
+  { name: 'áudio', forget: forgetAudioSettings },
+  // A technician's bar doesn't outlive the night.
+  { name: 'barra de depuração', rest: () => useDebugStore.getState().reset() },
+  {
+    name: 'atualização nativa',
+    start: ({ getState }) => getState().connected && void resumePendingNativeUpdate(),
+  },
+  {
+    name: 'eventos de download',
+    start: () => downloadEventQueueService.initialize(),
+    forget: () => downloadEventQueueService.clearQueue(),
+  },
+  {
+    name: 'avisos ao painel',
+    start: () => batchQueueService.initialize(),
+    rest: () => batchQueueService.destroy(),
+    forget: () => batchQueueService.clear(),
+  },
+  uploader('provas de exibição', metricsBatcher),
+  uploader('eventos de saúde', healthEventBatcher),
+  uploader('eventos do sistema', systemEventBatcher),
+  {
+    name: 'telemetria',
+    start: () => deviceTelemetryService.start(),
+    rest: () => deviceTelemetryService.stop(),
+    forget: () => deviceTelemetryService.clear(),
+  },
+  {
+    name: 'log contínuo',
+    start: () => continuousLogBatcher.start(),
+    rest: () => continuousLogBatcher.destroy(),
+    forget: () => continuousLogBatcher.clear(),
+  },
+  { name: 'log ao vivo', forget: forgetLog },
+];
+
+function uploader(
+  name: string,
+  batcher: Pick<BatchUploader<never>, 'initialize' | 'destroy' | 'clear'>,
+): Worker {
+  return {
+    name,
+    start: () => batcher.initialize(),
+    rest: () => batcher.destroy(),
+    forget: () => batcher.clear(),
+  };
+}
+
+/** A manager that runs while somebody holds it, which the player does from its start on. */
+function held(name: string, manager: { registerConsumer: () => unknown }): Worker {
+  return { name, start: once(() => manager.registerConsumer()) };
+}
+
+function once(start: Step): Step {
+  let isStarted = false;
+  return (store) => {
+    if (isStarted) return undefined;
+    isStarted = true;
+    return start(store);
+  };
+}
+
+/** The next owner's dashboard must not read what the screen did for this one. */
+function forgetLog(): void {
+  const buffer = LogBufferService.getInstance();
+  buffer.stopStreaming();
+  buffer.clearBuffer();
+}
+
+const starting = new SingleFlight<void>();
+
+/** The guards, before anything else is done. Never rejects. */
+export function startGuards(store: TVStoreApi): Promise<void> {
+  return each('Falha ao iniciar', (worker) => (worker.isGuard ? worker.start : undefined), store);
+}
+
+/** Never rejects. */
+export function startWorkers(store: TVStoreApi): Promise<void> {
+  return starting.run(() => each('Falha ao iniciar', ({ start }) => start, store));
+}
+
+/** Never rejects. What is queued stays stored. */
+export function restWorkers(store: TVStoreApi): Promise<void> {
+  return each('Falha ao parar', ({ rest }) => rest, store);
+}
+
+/** Never rejects. */
+export function forgetAccount(store: TVStoreApi): Promise<void> {
+  return each('Falha ao limpar', ({ forget }) => forget, store);
+}
+
+/** All at once, since each may have to wait for its own storage, and none for another. */
+async function each(
+  failureText: string,
+  stepOf: (worker: Worker) => Step | undefined,
+  store: TVStoreApi,
+): Promise<void> {
+  await Promise.all(
+    WORKERS.map((worker) =>
+      guarded(log.warn, `${failureText}: ${worker.name}`, () => stepOf(worker)?.(store)),
+    ),
+  );
+}
