@@ -4,6 +4,8 @@ export default defineConfig({
   resolve: {
     alias: { 'react-native': 'react-native-web' },
   },
+  // The whole player is drawn in many of these tests, by a React without its own checks.
+  oxc: { jsx: { development: false } },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'simulator/**/*.test.ts'],
     restoreMocks: true,

@@ -38,8 +38,6 @@ export async function figures(): Promise<Figure[]> {
       maxSize: SIZE,
       ttlMs: 0,
       priorityOf: ({ priority }) => priority,
-      persistDebounceMs: 2000,
-      persistImmediateAbove: 60,
     },
     createMemoryDevice().storage,
   );

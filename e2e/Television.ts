@@ -95,6 +95,12 @@ export class Television {
     return this.page.clock.runFor(seconds * 1000);
   }
 
+  /** On the keyboard, which is the remote control. Gives what has the focus then. */
+  async press(key: string): Promise<string | null> {
+    await this.page.keyboard.press(key);
+    return this.page.locator(':focus').getAttribute('aria-label');
+  }
+
   /** The element that plays the films, to look at it or to make it misbehave. */
   film<T>(act: (video: HTMLVideoElement, text: string) => T, text = ''): Promise<T> {
     return this.page.locator('video').evaluate(act, text);

@@ -31,7 +31,7 @@ interface ProofOfPlay {
 
 function proofsOfPlay(): ProofOfPlay[] {
   const { latest } = tv.service.reports.of('/api/metrics/play/batch');
-  return latest.flatMap(({ body }) => (body as { events: ProofOfPlay[] }).events);
+  return [...latest].reverse().flatMap(({ body }) => (body as { events: ProofOfPlay[] }).events);
 }
 
 /** Whatever was on the screen before the playlist may take its time to go. */

@@ -15,10 +15,12 @@ beforeEach(async () => {
 
 afterEach(() => tv.stop());
 
-const order = (fields: Record<string, string>) =>
-  fetch(new URL('updates', tv.simulator.address), { method: 'POST', body: new URLSearchParams(fields) });
+const ask = (question: 'orders' | 'state', request?: RequestInit) =>
+  fetch(new URL(`dashboard/updates/${question}`, tv.simulator.address), request);
 
-const page = async () => (await fetch(new URL('updates', tv.simulator.address))).text();
+const order = (fields: object) => ask('orders', { method: 'POST', body: JSON.stringify(fields) });
+
+const installed = async () => (await (await ask('state')).json()) as { logic: string; package: string };
 
 const reports = () =>
   tv.service.notebook.notes
@@ -37,7 +39,7 @@ test('new logic arrives while a playlist plays: the picture comes back by itself
       { timeout: 40_000, interval: 300 },
     );
   await order({ order: 'logic', start: 'works' });
-  await eventually(async () => (await page()).includes('Lógica <strong>1.0.1'));
+  await eventually(async () => (await installed()).logic === '1.0.1');
   await tv.plays();
   const status = path.join(tv.folder, 'storage', '@quenvaris%2Flast_update_status');
   await eventually(async () => (await readFile(status, 'utf8').catch(() => '')) === 'applied');
@@ -46,7 +48,7 @@ test('new logic arrives while a playlist plays: the picture comes back by itself
 test('a new package is installed, and the next start says so', async () => {
   await order({ order: 'package', installMethod: 'silent', fault: 'none' });
   await vi.waitUntil(() => reports().includes('installed'), { timeout: 60_000 });
-  expect(await page()).toContain('pacote <strong>1.2.0');
+  expect((await installed()).package).toBe('1.2.0');
   await tv.plays();
 }, 120_000);
 

@@ -1,8 +1,11 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
+  resolve: {
+    alias: { 'react-native': 'react-native-web' },
+  },
   test: {
-    include: ['e2e/**/*.test.ts'],
+    include: ['e2e/**/*.test.{ts,tsx}'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // The journeys share one machine's attention: side by side they would time each other out.

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 import { giveUp, root, run } from './setup.mjs';
@@ -33,7 +33,22 @@ export function buildPage() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === hash) return;
   console.log('Building the page...');
   if (exportBundle('web', pageFolder) !== 0) giveUp('The page could not be built: the reason stands above.');
+  bringFont(pageFolder);
   writeFileSync(stamp, hash);
+}
+
+/** Televisions draw with Roboto. Where it is missing, texts are wider and wrap at other words. */
+export function bringFont(folder) {
+  const font = path.join(root, 'node_modules', '@fontsource', 'roboto');
+  for (const part of ['latin.css', 'files']) {
+    cpSync(path.join(font, part), path.join(folder, 'roboto', part), {
+      recursive: true,
+      filter: (file) => !path.extname(file) || /latin\.css$|-latin-\d+-normal\.woff2$/.test(file),
+    });
+  }
+  const index = path.join(folder, 'index.html');
+  const link = '<link rel="stylesheet" href="/roboto/latin.css" />';
+  writeFileSync(index, readFileSync(index, 'utf8').replace('</head>', `${link}</head>`));
 }
 
 /** Has the bundler write a platform's bundle into a folder; gives its exit code. */

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
@@ -7,13 +7,6 @@ import { errorText } from '../src/lib/errorText';
 import { startSimulator, type SimulatorOptions } from './server';
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
-
-const HELP = `Plays a television and its service for the player in a browser.
-
-  --port NUMBER    where the page is served (8420; 0 takes a free one)
-  --folder FOLDER  the television's disk (.simulator)
-  --page FOLDER    the player, built for a browser (dist/web)
-  --help           this text`;
 
 /** Ends with one sentence that says what is wrong. */
 function giveUp(sentence: string, exitCode: 1 | 2): never {
@@ -24,7 +17,7 @@ function giveUp(sentence: string, exitCode: 1 | 2): never {
 function readOptions(): SimulatorOptions {
   const { values } = readArguments();
   if (values.help) {
-    console.log(HELP);
+    console.log(readFileSync(new URL('help.txt', import.meta.url), 'utf8').trimEnd());
     process.exit(0);
   }
   const port = Number(values.port);

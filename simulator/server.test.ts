@@ -57,7 +57,7 @@ function openSocket(address: string, origin?: string): Promise<'open' | 'refused
 it('serves the player, which reads first which television it is on', async () => {
   const page = await get('/');
   expect(page.status).toBe(200);
-  expect(page.body).toMatch(/<head><script>.*simulatedDevice.*<\/script><\/head><body>player/);
+  expect(page.body).toMatch(/<head><script>.*simulatedDevice.*<\/script><\/head><body>player/s);
   expect((await get('/app.js')).body).toBe('play()');
   expect((await get(`/${'..%2f'.repeat(20)}etc/passwd`)).status).toBe(404);
 });
@@ -81,6 +81,51 @@ it('plays the service at its public names', async () => {
   await expect(get('/host/api.quenvaris.com/api/server/time')).rejects.toThrow();
   expect(await openSocket('/host/api.quenvaris.com/ws')).toBe('refused');
   simulator.standIn.recover();
+});
+
+const post = (target: string, body: BodyInit, headers = {}) =>
+  fetch(new URL(target, simulator.address), { method: 'POST', body, headers });
+
+it('offers each package under a number of its own, and says how it goes', async () => {
+  const order = async (details: object) =>
+    (await (await post('/dashboard/updates/orders', JSON.stringify(details))).json()) as unknown;
+  const state = async () => JSON.parse((await get('/dashboard/updates/state')).body) as unknown;
+  expect(await order({ order: 'logic', start: 'works' })).toEqual({ done: true });
+  expect(await state()).toMatchObject({ logicOffer: expect.stringContaining('1.0.1: oferecida') as string });
+
+  const { standIn } = simulator;
+  const offers: unknown[] = [];
+  standIn.screens.issueCode('tv_of-the-offers');
+  const screen = standIn.connect({
+    send: (text) => offers.push(JSON.parse(text)),
+    close: () => undefined,
+    drop: () => undefined,
+  });
+  screen.screen = standIn.screens.find('tv_of-the-offers');
+  for (const _ of [1, 2]) await order({ order: 'package', installMethod: 'silent', fault: 'digest' });
+  expect(offers).toMatchObject([{ data: { versionCode: 2 } }, { data: { versionCode: 3 } }]);
+  screen.receive(
+    JSON.stringify({
+      type: 'native_update_status',
+      data: { phase: 'failed', version: '1.3.0', detail: 'MD5' },
+    }),
+  );
+  expect(await state()).toMatchObject({ packageOffers: [expect.stringContaining('1.3.0 falhou: MD5')] });
+  screen.end();
+});
+
+it('takes the picture that a screen sends, and shows it', async () => {
+  const { standIn } = simulator;
+  const { value: code } = standIn.screens.issueCode('tv_of-the-picture');
+  const token = standIn.pair(code)?.pairing?.result?.accessToken;
+  const form = new FormData();
+  form.append('image_base64', Buffer.from('a picture').toString('base64'));
+  const path = '/host/api.quenvaris.com/api/tvs/tv_of-the-picture/screenshot/upload-base64';
+  expect((await post(path, form)).status).toBe(401);
+  const { image_url } = (await (await post(path, form, { authorization: `Bearer ${token}` })).json()) as {
+    image_url: string;
+  };
+  expect((await get(image_url.replace('https:/', '/host'))).body).toBe('a picture');
 });
 
 it.each([

@@ -5,14 +5,15 @@ import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 
 import { standInPath } from '../src/platform/browser/addresses';
+import { answerDashboard } from './dashboard/answerDashboard';
 import { DeviceProcess, deviceUpgrade, factsScript, serveDeviceFile } from './device';
+import { EntryFolder } from './device/EntryFolder';
 import { holdFolder } from './holdFolder';
 import { isLocal, reply, toRequest } from './nodeHttp';
+import { answerElsewhere, takeOverScript } from './oneWindow';
 import { servePage } from './servePage';
 import { ConnectionRefused, failure } from './service/answers';
-import { answerDashboard } from './service/dashboard/answerDashboard';
 import { StandIn } from './service/StandIn';
-import { answerUpdates } from './updates/answerUpdates';
 
 export interface SimulatorOptions {
   /** 0 takes a free one. */
@@ -47,21 +48,26 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 
-  const standIn = new StandIn();
   const device = new DeviceProcess({
     folder,
     ...(onDiskLost && { onDiskLost }),
     resolveHost: (url) => new URL(standInPath(url) ?? url, address).href,
   });
+  const notes = new EntryFolder(device.folder, 'service');
+  const standIn = new StandIn(undefined, {
+    get: (key) => notes.get(key) ?? undefined,
+    set: (key, text) => notes.setMany([[key, text]]),
+  });
 
   const answer = (request: Request): Response | Promise<Response> => {
     const { pathname } = new URL(request.url);
-    if (pathname === '/updates') return answerUpdates(device, standIn, request);
     if (pathname.startsWith('/host/')) return standIn.handleHttp(toPublicRequest(request));
     if (pathname.startsWith('/files/')) return serveDeviceFile(device, request);
-    if (/^\/dashboard(\/|$)/.test(pathname)) return answerDashboard(standIn, request);
+    if (/^\/dashboard(\/|$)/.test(pathname)) return answerDashboard({ device, service: standIn }, request);
     if (pathname === '/') device.logic.start();
-    return servePage(pageFolder, factsScript(device.facts), request);
+    return (
+      answerElsewhere(request) ?? servePage(pageFolder, factsScript(device.facts) + takeOverScript, request)
+    );
   };
 
   server.on('request', (incoming, outgoing) => {

@@ -14,7 +14,12 @@ const LogicUpdate = v.object({
 });
 type LogicUpdate = v.InferOutput<typeof LogicUpdate>;
 
-type Slot = 'offered-logic' | 'downloaded-logic' | 'running-logic';
+type Slot = 'offered-logic' | 'downloaded-logic' | 'running-logic' | 'failed-logic';
+
+export interface LogicOffer {
+  version: string;
+  state: 'offered' | 'downloaded' | 'running' | 'failed';
+}
 
 /**
  * The updates of the player's logic, as a television's updater keeps them. Here they differ in nothing but their
@@ -26,7 +31,17 @@ export class LogicUpdates {
     private readonly packagedVersion: string,
   ) {}
 
-  offer({ canStart }: { canStart: boolean }): UpdateManifest {
+  /** The last one that was published, and how far the television is with it. */
+  get offer(): LogicOffer | null {
+    const offered = this.read('offered-logic');
+    if (!offered) return null;
+    const reached = (['running', 'failed', 'downloaded'] as const).find(
+      (state) => this.read(`${state}-logic`)?.id === offered.id,
+    );
+    return { version: offered.version, state: reached ?? 'offered' };
+  }
+
+  publish({ canStart }: { canStart: boolean }): UpdateManifest {
     const [major = '1', minor = '0', patch = '0'] = (
       (this.read('offered-logic') ?? this.read('running-logic'))?.version ?? this.packagedVersion
     ).split('.');
@@ -56,8 +71,8 @@ export class LogicUpdates {
   /** A start of the logic takes what was downloaded, if it can. */
   start(): void {
     const downloaded = this.read('downloaded-logic');
-    if (downloaded?.canStart && downloaded.id !== this.read('running-logic')?.id) {
-      this.write('running-logic', downloaded);
+    if (downloaded && downloaded.id !== this.read('running-logic')?.id) {
+      this.write(downloaded.canStart ? 'running-logic' : 'failed-logic', downloaded);
     }
   }
 

@@ -13,6 +13,7 @@ import { remoteFiles } from '../../src/platform/browser/remoteFiles';
 import { remoteKeyValueStore, remoteSecureStore } from '../../src/platform/browser/remoteStores';
 import { createMemoryDevice } from '../../src/platform/memory';
 import type { ServedRequest, ServerAnswer } from '../../src/platform/memory/MemoryServer';
+import { serveFile } from '../../src/platform/memory/serveFile';
 import { openWebSocket } from '../../src/platform/openWebSocket';
 import { DeviceProcess, deviceUpgrade } from '.';
 
@@ -235,6 +236,23 @@ describe.each([
     const whole = await device.serve(() => ({ body: 'another' }));
     await files.download({ url: whole, to, resume: true });
     expect(await files.readText(to)).toBe('another');
+  });
+
+  it('fetches a piece, and its rest only when the file is still the same', async () => {
+    const { files } = device;
+    const to = `${documents}song.part`;
+    const url = await device.serve(serveFile('one two three', { etag: '"2"' }));
+    for (const [known, status] of [
+      ['"2"', 206],
+      ['"1"', 200],
+    ] as const) {
+      const piece = await files.download({ url, to, headers: { Range: 'bytes=0-0' } });
+      expect(piece).toMatchObject({ status: 206, headers: { etag: '"2"', 'content-range': 'bytes 0-0/13' } });
+      expect(await files.readText(to)).toBe('o');
+      const rest = await files.download({ url, to, resume: true, headers: { 'If-Range': known } });
+      expect(rest.status).toBe(status);
+      expect(await files.readText(to)).toBe('one two three');
+    }
   });
 
   it('ends a download that stands still or is aborted', async () => {

@@ -17,8 +17,19 @@ const REPORT_PATHS = new Set([
   '/api/metrics/tv/logs/batch',
 ]);
 
+/** A picture of the screen, or why there is none. */
+const SCREENSHOT = /^\/api\/tvs\/[^/]+\/screenshot\/(upload-base64|report-error)$/;
+const PICTURES = 'https://media.quenvaris.com/screenshots/';
+
 const RefreshSchema = v.object({ refresh_token: v.string(), tv_id: v.string() });
 const RecoverySchema = v.looseObject({ brand: v.string(), model: v.string(), platform_id: v.string() });
+/** The toolkit's types know a form that can only be sent. */
+const FormSchema = v.custom<Iterable<[string, unknown]>>((form) => form instanceof FormData);
+const PictureSchema = v.pipe(
+  FormSchema,
+  v.transform((form) => Object.fromEntries(form)),
+  v.looseObject({ image_base64: v.pipe(v.string(), v.nonEmpty()) }),
+);
 const BatchSchema = v.looseObject({
   events: v.optional(v.array(v.unknown()), []),
   logs: v.optional(v.array(v.unknown()), []),
@@ -38,6 +49,7 @@ export class ScreenApi {
   constructor(
     private readonly screens: Screens,
     private readonly reports: Reports,
+    private readonly files: Map<string, Buffer>,
     private readonly now: () => number,
   ) {}
 
@@ -49,6 +61,10 @@ export class ScreenApi {
     if (request.method === 'POST' && (REPORT_PATHS.has(path) || path === UNPAIRED_LOGS)) {
       return this.takeReport(path, request);
     }
+    const screenshot = request.method === 'POST' && SCREENSHOT.exec(path)?.[1];
+    if (screenshot === 'upload-base64')
+      return this.forOwner((screen) => this.takePicture(screen, request))(request);
+    if (screenshot === 'report-error') return this.takeReport(path, request);
     if (request.method === 'GET' && path.startsWith(PAIRING_RESULT)) {
       return this.pairingResult(path.slice(PAIRING_RESULT.length));
     }
@@ -94,7 +110,17 @@ export class ScreenApi {
     return json(200, { success: true, queued: events.length, total: events.length, stored: logs.length });
   }
 
-  private forOwner(answer: (screen: Screen) => Response): Answer {
+  /** The newest picture of a screen takes the place of the one before. */
+  private async takePicture(screen: Screen, request: Request): Promise<Response> {
+    const form = v.safeParse(PictureSchema, await request.formData());
+    if (!form.success) return failure(422, v.flatten(form.issues));
+    const address = `${PICTURES}${screen.tvId}.jpg`;
+    this.files.set(new URL(address).pathname, Buffer.from(form.output.image_base64, 'base64'));
+    screen.pictureTakenAt = this.now();
+    return json(200, { success: true, image_url: address });
+  }
+
+  private forOwner(answer: (screen: Screen) => Response | Promise<Response>): Answer {
     return (request) => {
       const owner = this.owner(request);
       return owner instanceof Response ? owner : answer(owner);

@@ -2,6 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 
 import type { Conditions } from './conditions';
 import { samplePlaylist, type Playlist } from './media/playlists';
+import { ScreenMemory, type Notes, type ScreenSettings } from './ScreenMemory';
 import { readToken, writeToken, type TokenClaims } from './tokens';
 
 const CODE_LIFETIME_MS = 300_000;
@@ -38,6 +39,8 @@ export interface Screen {
   /** The description that the screen gave of its device. */
   device: Readonly<Record<string, unknown>>;
   playlist: Playlist;
+  /** When it has last sent a picture of what it shows. */
+  pictureTakenAt?: number;
 }
 
 /** `removed`: the owner took the screen out of the account that this token belongs to. */
@@ -47,11 +50,15 @@ export type Identity = { kind: 'accepted'; screen: Screen } | { kind: 'expired' 
 export class Screens {
   private readonly screens = new Map<string, Screen>();
   private readonly endedPairings = new Set<string>();
+  private readonly memory: ScreenMemory;
 
   constructor(
     private readonly conditions: Readonly<Conditions>,
     private readonly now: () => number,
-  ) {}
+    notes: Notes,
+  ) {
+    this.memory = new ScreenMemory(notes);
+  }
 
   all(): Screen[] {
     return [...this.screens.values()];
@@ -77,10 +84,14 @@ export class Screens {
     const screen = this.all().find((each) => each.code?.value === code);
     if (!screen?.code || screen.code.expiresAt < this.now()) return null;
     screen.code = null;
-    if (name) screen.name = name;
+    if (name) this.change(screen, { name });
     screen.pairing ??= newPairing(randomUUID(), 'user_demo');
     screen.pairing.result = this.issueTokens(screen, screen.pairing);
     return screen;
+  }
+
+  change(screen: Screen, settings: Partial<ScreenSettings>): void {
+    this.memory.keep(screen.tvId, Object.assign(screen, settings));
   }
 
   remove(tvId: string): void {
@@ -139,15 +150,15 @@ export class Screens {
   private ensure(tvId: string): Screen {
     const known = this.screens.get(tvId);
     if (known) return known;
-    const name = `TV ${this.screens.size + 1}`;
-    const playlist = samplePlaylist();
-    const screen: Screen = { tvId, name, code: null, pairing: null, device: {}, playlist };
+    const settings = { name: `TV ${this.screens.size + 1}`, playlist: samplePlaylist() };
+    const remembered = this.memory.recall(tvId) ?? settings;
+    const screen: Screen = { tvId, code: null, pairing: null, device: {}, ...remembered };
     this.screens.set(tvId, screen);
     return screen;
   }
 
   /**
-   * The screen and the pairing that a token speaks of. All this lives in memory only, so a screen that was paired
+   * The screen and the pairing that a token speaks of. Pairings live in memory only, so a screen that was paired
    * before the last restart is known by its token alone.
    */
   private owned(claims: TokenClaims): { screen: Screen; pairing: Pairing } | null {

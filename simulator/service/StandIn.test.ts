@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../src/platform/memory';
 import type { SocketCloseEvent } from '../../src/platform';
-import { describeService } from './dashboard/describeService';
+import { describeService } from '../dashboard/home/describeService';
 import { connectInProcess } from './inProcess';
 import type { Message } from './Message';
 import { StandIn } from './StandIn';
@@ -192,6 +192,20 @@ it('tells a screen of its changed playlist, and gives it when asked', async () =
   expect(screen.heard.at(-1)).toMatchObject({ type: 'medias_updated', data: { medias } });
   const answer = await screen.request('GET', '/api/media', { token: screen.accessToken });
   expect(answer.body).toMatchObject({ data: { media: medias } });
+});
+
+it('remembers after a restart what the owner has made of a screen', async () => {
+  const notes = new Map<string, string>();
+  const standIn = new StandIn(undefined, notes);
+  const screen = await connectScreen(standIn);
+  standIn.pair(await screen.showCode(), 'Balcão');
+  standIn.changePlaylist(TV_ID, 'amostra-2', 'remove');
+  const restarted = new StandIn(undefined, notes);
+  await (await connectScreen(restarted)).showCode();
+  expect(restarted.screens.find(TV_ID)).toMatchObject({
+    name: 'Balcão',
+    playlist: [{ id: 'amostra-1' }, { id: 'amostra-3' }, { id: 'amostra-4' }, { id: 'amostra-5' }],
+  });
 });
 
 describe('trouble', () => {

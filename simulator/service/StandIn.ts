@@ -9,6 +9,7 @@ import { Notebook, type Direction } from './Notebook';
 import { pairingMessage } from './pairingMessages';
 import { Reports } from './Reports';
 import { ScreenApi } from './ScreenApi';
+import type { Notes } from './ScreenMemory';
 import { Screens, type Screen } from './Screens';
 
 /** After these a screen belongs to nobody, whether they come as a message or as the reason of a close. */
@@ -22,7 +23,7 @@ const REMOVALS = new Set([
 ]);
 
 /**
- * A server for the player on a developer's machine and in tests. It keeps the real conversation, in memory.
+ * A server for the player on a developer's machine and in tests, which speaks the real wire formats.
  *
  *     standIn.pair('123456')                    what the owner does at the dashboard; also `remove`, `sendPlaylist`
  *     standIn.changePlaylist(tvId, id, 'remove')  one item; `sendPlaylist` takes a whole list
@@ -37,16 +38,19 @@ export class StandIn implements ConversationHost {
   readonly screens: Screens;
   readonly notebook: Notebook;
   readonly reports: Reports;
-  /** New versions of the application for televisions, under their paths. */
-  readonly packages = new Map<string, Buffer>();
+  /** What lies on the service's hosts beside the media, under its path: packages for televisions, their pictures. */
+  readonly files = new Map<string, Buffer>();
   private readonly api: ScreenApi;
   private readonly conversations = new Set<Conversation>();
 
-  constructor(readonly now: () => number = () => Date.now()) {
-    this.screens = new Screens(this.conditions, now);
+  constructor(
+    readonly now: () => number = () => Date.now(),
+    notes: Notes = new Map<string, string>(),
+  ) {
+    this.screens = new Screens(this.conditions, now, notes);
     this.notebook = new Notebook(now);
     this.reports = new Reports(now);
-    this.api = new ScreenApi(this.screens, this.reports, now);
+    this.api = new ScreenApi(this.screens, this.reports, this.files, now);
   }
 
   /** Rejects with ConnectionRefused, or never settles, when the conditions say so. */
@@ -58,7 +62,7 @@ export class StandIn implements ConversationHost {
     if (throttleS !== null) return failure(429, 'Too many requests', { 'retry-after': String(throttleS) });
     if (failWith !== null) return failure(failWith);
     const path = decodedPath(request) ?? '';
-    const file = this.packages.get(path);
+    const file = this.files.get(path);
     if (file) return fileResponse(path, file, request);
     const isMedia = request.method === 'GET' && path.startsWith('/media/');
     return isMedia ? answerMedia(request, this.conditions) : this.api.answer(request);
@@ -117,7 +121,7 @@ export class StandIn implements ConversationHost {
     }: { isEmpty?: boolean; medias?: Playlist } = {},
   ): boolean {
     const screen = this.screens.find(tvId);
-    if (screen) screen.playlist = medias;
+    if (screen) this.screens.change(screen, { playlist: medias });
     return this.send(tvId, { type: 'medias_updated', data: { medias, syncId: `sync_${this.now()}` } });
   }
 

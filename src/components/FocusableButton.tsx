@@ -1,53 +1,63 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Pressable, type StyleProp, type View, type ViewStyle } from 'react-native';
+import { type ReactNode, type Ref, useState } from 'react';
+import type { StyleProp, View, ViewStyle } from 'react-native';
 
 import { COLORS } from '../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
+import { FocusableView, type FocusNeighbours } from '../platform/views';
+import { useAsVisibleControl } from './visibleControls';
 
 interface FocusableButtonProps {
+  ref?: Ref<View>;
   /** What it reads to screen readers. */
   label: string;
   onPress: () => void;
+  onFocus?: () => void;
   isDisabled?: boolean;
   /** Takes the focus when it appears, so that the remote control's first press counts. */
   hasTVPreferredFocus?: boolean;
+  /** For a screen that knows better than the focus engine what lies beside it. */
+  neighbours?: FocusNeighbours;
   style?: StyleProp<ViewStyle>;
-  children: ReactNode;
+  /** Besides the frame that every button gets with the focus. */
+  focusedStyle?: StyleProp<ViewStyle>;
+  children: ReactNode | ((isFocused: boolean) => ReactNode);
 }
 
 /** A control that the remote control reaches, and that shows from afar when it has the focus. */
 export function FocusableButton({
+  ref,
   label,
   onPress,
+  onFocus,
   isDisabled = false,
   hasTVPreferredFocus = false,
+  neighbours,
   style,
+  focusedStyle,
   children,
 }: FocusableButtonProps) {
   const styles = useFittedStyles(createStyles);
   const [isFocused, setFocused] = useState(false);
-  const button = useRef<View>(null);
-
-  // A television's focus engine obeys the property; a page has to be told, and takes the focus from a disabled button.
-  const takesFocus = hasTVPreferredFocus && !isDisabled;
-  useEffect(() => {
-    if (takesFocus) button.current?.focus();
-  }, [takesFocus]);
+  useAsVisibleControl();
 
   return (
-    <Pressable
-      ref={button}
+    <FocusableView
+      ref={ref}
       role="button"
       aria-label={label}
       disabled={isDisabled}
       hasTVPreferredFocus={hasTVPreferredFocus}
+      neighbours={neighbours}
       onPress={() => onPress()}
-      onFocus={() => setFocused(true)}
+      onFocus={() => {
+        setFocused(true);
+        onFocus?.();
+      }}
       onBlur={() => setFocused(false)}
-      style={[styles.button, style, isFocused && styles.focused]}
+      style={[styles.button, style, isFocused && [styles.focused, focusedStyle]]}
     >
-      {children}
-    </Pressable>
+      {typeof children === 'function' ? children(isFocused) : children}
+    </FocusableView>
   );
 }
 

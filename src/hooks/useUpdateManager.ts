@@ -4,7 +4,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { scheduledReloadServiceLifecycle } from '../services/scheduledReloadServiceLifecycle';
 import { updateManagerRuntime } from '../services/updates/updateManagerRuntime';
 import { updateService } from '../services/updates/updateService';
-import { useUpdateManagerStore } from '../services/updates/updateStatus';
+import { selectUpdateStatus, useUpdateManagerStore } from '../services/updates/updateStatus';
 
 const { checkForUpdate, downloadUpdate, applyUpdate, dismissUpdate, getSystemHealthStatus } = updateService;
 const ACTIONS = { checkForUpdate, downloadUpdate, applyUpdate, dismissUpdate, getSystemHealthStatus };
@@ -18,7 +18,7 @@ export function useUpdateManagerActions(): typeof ACTIONS {
 /** The same, with all that is known of the updates. Who needs a single field takes it from `useUpdateManagerStore`. */
 export function useUpdateManager() {
   return {
-    updateStatus: useUpdateManagerStore(useShallow((status) => status)),
+    updateStatus: useUpdateManagerStore(useShallow(selectUpdateStatus)),
     ...useUpdateManagerActions(),
   };
 }

@@ -18,7 +18,15 @@ export class UpdateEventBus {
       this.handlers.delete(oldest);
     }
     this.handlers.add(handler);
-    return () => void this.handlers.delete(handler);
+    return () => this.off(handler);
+  }
+
+  off(handler: Handler): void {
+    this.handlers.delete(handler);
+  }
+
+  clear(): void {
+    this.handlers.clear();
   }
 
   /** One that fails doesn't keep the others from hearing. */

@@ -51,11 +51,21 @@ export interface Intents {
   openOwnSettings(): Promise<void>;
 }
 
-/** One event for each press of the remote control. */
-export type RemoteKey = 'up' | 'down' | 'left' | 'right' | 'select' | 'playPause' | 'menu' | (string & {});
+/** A held key counts as another one: "longLeft" and so on. */
+export type RemoteKey =
+  | 'up'
+  | 'down'
+  | 'left'
+  | 'right'
+  | 'select'
+  | 'back'
+  | 'menu'
+  | 'playPause'
+  | 'rewind'
+  | 'fastForward'
+  | (string & {});
 
 export interface RemoteControl {
+  /** One call for each press, at its release. While somebody listens, Back doesn't leave the player. */
   subscribe(listener: (key: RemoteKey) => void): () => void;
-  /** The newest listener is asked first; the first one that returns true consumes the press. */
-  onBack(listener: () => boolean): () => void;
 }

@@ -1,4 +1,4 @@
-import type { ApplicationState, GlobalErrors, KeepAwake, Splash } from './application';
+import type { ApplicationState, GlobalErrors, KeepAwake, RemoteControl, Splash } from './application';
 import type { Digests, RandomSource } from './crypto';
 import { current } from './current';
 import type { Files } from './files';
@@ -38,6 +38,7 @@ export interface Device {
   readonly globalErrors: GlobalErrors;
   readonly splash: Splash;
   readonly keepAwake: KeepAwake;
+  readonly remoteControl: RemoteControl;
   readonly updater: Updater;
   readonly build: BuildFacts;
   readonly hardware: HardwareFacts;

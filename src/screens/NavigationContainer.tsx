@@ -11,7 +11,7 @@ import { COLORS } from '../constants/colorPalettes';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
 import { selectShowConnectionStatus, useDebugStore } from '../stores/debugStore';
-import type { View as ShownView } from '../stores/shownView';
+import { showsContent, type View as ShownView } from '../stores/shownView';
 import { selectIsShuttingDown, useTVStore } from '../stores/tv/tvStore';
 import { LockScreen } from './LockScreen';
 import { MediaScreen } from './media/MediaScreen';
@@ -44,9 +44,6 @@ const VIEWS: Readonly<Record<ShownView, ComponentType<ViewProps>>> = {
   editor: Pairing,
 };
 
-/** Nothing lies over prices and pictures that nobody has asked for. */
-const HAS_CONTENT: ReadonlySet<ShownView> = new Set(['media', 'price_table', 'editor']);
-
 /** Shows the one view for the player's state, and what may lie over it. */
 export function NavigationContainer({ appState }: ViewProps) {
   const Shown = VIEWS[appState.view];
@@ -54,7 +51,7 @@ export function NavigationContainer({ appState }: ViewProps) {
   return (
     <View style={styles.root} collapsable={false}>
       <Shown appState={appState} />
-      {appState.currentMedia === null && !HAS_CONTENT.has(appState.view) ? (
+      {appState.currentMedia === null && !showsContent(appState.view) ? (
         <Extra onError={tellError('Version display error')}>
           <VersionIndicator />
         </Extra>

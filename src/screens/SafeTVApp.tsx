@@ -3,6 +3,7 @@ import { StatusBar } from 'react-native';
 import { AppErrorBoundary } from '../components/boundaries/AppErrorBoundary';
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
 import { SplashLoadingScreen } from '../components/SplashLoadingScreen';
+import { HiddenUpdateButton } from '../components/updates/HiddenUpdateButton';
 import { useTVAppCore } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
 import { NavigationContainer } from './NavigationContainer';
@@ -12,10 +13,13 @@ const log = getLogger('lifecycle');
 /** The root of the application. */
 export function SafeTVApp() {
   return (
-    <AppErrorBoundary>
-      <StatusBar hidden />
-      <TVApp />
-    </AppErrorBoundary>
+    <>
+      <AppErrorBoundary>
+        <StatusBar hidden />
+        <TVApp />
+      </AppErrorBoundary>
+      <HiddenUpdateButton />
+    </>
   );
 }
 

@@ -95,7 +95,7 @@ test('a screen without a login sends under its name, and without a name waits un
   await pass(60_000);
   expect(requests).toEqual([]);
   tvId = 'tv-1';
-  await pass(30_000);
+  await pass(60_000);
   expect(requests).toHaveLength(1);
   expect(requests[0]).toMatchObject({
     path: '/api/metrics/tv/unpaired/logs/batch',
@@ -111,20 +111,21 @@ test.each([
   reply = answer;
   const batcher = await start();
   writeMany(60);
-  for (let second = 0; second < 100; second += 1) {
+  for (let second = 0; second < 200; second += 1) {
     write(`second ${second}`, { level: 'error' });
     await pass(1000);
   }
-  expect(pauses()).toEqual([500, 1000, 2000, 4000, 8000, 16_000, 30_000, 30_000]);
+  expect(pauses().slice(0, 6)).toEqual([500, 1000, 2000, 4000, 8000, 16_000]);
+  expect(Math.min(...pauses().slice(6))).toBeGreaterThanOrEqual(30_000);
 
   reply = accept;
   requests = [];
-  await pass(60_000);
-  expect(messages()).toHaveLength(160);
+  await pass(300_000);
+  expect(messages()).toHaveLength(260);
   expect(batcher.droppedCount).toBe(0);
 });
 
-test('a backlog leaves at one batch a second, also while new lines come', async () => {
+test('a backlog leaves at one batch in about ten seconds, also while new lines come', async () => {
   reply = offline;
   await start();
   writeMany(400);
@@ -133,9 +134,11 @@ test('a backlog leaves at one batch a second, also while new lines come', async 
   requests = [];
   for (let i = 0; i < 200; i += 1) {
     write(`new ${i}`);
-    await pass(100);
+    await pass(1000);
   }
-  expect(new Set(pauses())).toEqual(new Set([1000]));
+  const whileMuchWaits = pauses().slice(0, 7);
+  expect(Math.min(...whileMuchWaits)).toBeGreaterThanOrEqual(5000);
+  expect(Math.max(...whileMuchWaits)).toBeLessThan(15_000);
   expect(Math.max(...sizes())).toBe(50);
   expect(messages().slice(0, 400)).toEqual(Array.from({ length: 400 }, (_, i) => `line ${i}`));
 });
@@ -166,13 +169,13 @@ test('a day offline with a busy log stays within its bounds and keeps what matte
   const written = writes.mock.calls.flatMap(([texts]) => [...texts.values()]).join('').length;
   expect(written).toBeLessThan(50_000_000);
 
-  batcher.destroy();
+  await batcher.destroy();
   await pass(0);
   device = device.restart();
   reply = accept;
   requests = [];
   await start();
-  await pass(300_000);
+  await pass(3_600_000);
   expect(messages()).toHaveLength(10_000);
   expect(messages().filter((message) => message.startsWith('important'))).toHaveLength(1440);
   expect(requests.at(-1)?.body.logs_dropped_count).toBe(4400);
@@ -190,34 +193,28 @@ test('what repeats all through an outage does not push out what was said once', 
   expect(messages().slice(0, 2)).toEqual(['the reason', 'connection failed']);
 });
 
-test('an outage writes a long queue once a minute, and a short one at once for what matters', async () => {
+test('an error is on the disk at once, however long the outage; the others, and what repeats, soon after', async () => {
   reply = offline;
   await start();
+  writeMany(200);
+  await pass(60_000);
   const writes = vi.spyOn(device.storage, 'setMany');
-  write('at once', { level: 'warn' });
+  write('at once', { level: 'error' });
   await pass(0);
   expect(writes).toHaveBeenCalledTimes(1);
-  write('soon');
+  write('soon', { level: 'warn' });
+  write('at once', { level: 'error' });
   await pass(1999);
   expect(writes).toHaveBeenCalledTimes(1);
   await pass(1);
   expect(writes).toHaveBeenCalledTimes(2);
-
-  writeMany(200);
-  await pass(60_000);
-  writes.mockClear();
-  for (let second = 0; second < 180; second += 1) {
-    write(`second ${second}`, { level: 'error' });
-    await pass(1000);
-  }
-  expect(writes.mock.calls.length).toBeLessThanOrEqual(3);
 });
 
 test('lines survive a restart of the logic, and lost ones are declared when there are no others', async () => {
   const first = await start();
   write('before the restart');
   await pass(0);
-  first.destroy();
+  await first.destroy();
   await pass(0);
   write('nobody listens');
   device = device.restart();

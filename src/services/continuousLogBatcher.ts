@@ -3,7 +3,7 @@ import { asRecord } from '../lib/records';
 import { device, type KeyValueStore } from '../platform';
 import { LogBufferService, type LogEntry } from './logBuffer';
 import { getLogger } from './logging/getLogger';
-import { isProbativeTag, logPriority, PRIORITY_WARN } from './logging/logPolicy';
+import { isProbativeTag, logPriority } from './logging/logPolicy';
 import { PersistentQueueCore } from './queue/PersistentQueueCore';
 import { LogEndpoint } from './telemetry/logs/LogEndpoint';
 import { LogUploadItemSchema, type LogUploadItem } from './telemetry/logs/LogUploadItem';
@@ -21,12 +21,12 @@ const MAX_TOTAL_BYTES = 5_000_000;
 /** In an outage the same few errors come every half minute: they must not push out what was said once. */
 const PRIORITY_REPEATED = 0;
 const MOST_REMEMBERED = 1000;
-const PERSIST_DEBOUNCE_MS = 2000;
-const PERSIST_BACKLOG_MS = 60_000;
+/** A line that a power cut sends a second time has the same id, and costs nobody anything. */
+const REMOVAL_DELAY_MS = 60_000;
 const WEEK_MS = 604_800_000;
 
-/** The log of an outage leaves at a pace that the server accepts and the playback doesn't feel. */
-const BACKLOG_PAUSE_MS = 1000;
+/** The log of an outage leaves at a pace that the server bears from all screens at once. */
+const BACKLOG_PAUSE_MS = 10_000;
 const JITTER_MS = 250;
 
 /** "later": nothing is wrong with the batch. "refused": our server itself won't have it. */
@@ -61,9 +61,8 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
           maxTotalBytes: MAX_TOTAL_BYTES,
           ttlMs: WEEK_MS,
           priorityOf: ({ log: line, isRepeated }) => (isRepeated ? PRIORITY_REPEATED : logPriority(line)),
-          persistDebounceMs: PERSIST_DEBOUNCE_MS,
-          persistImmediateAbove: PRIORITY_WARN,
-          persistBacklogMs: PERSIST_BACKLOG_MS,
+          isUrgent: ({ log: { level }, isRepeated }) => level === 'error' && !isRepeated,
+          removalDelayMs: REMOVAL_DELAY_MS,
           loggerName: LOGGER_NAME,
         },
         storage,
@@ -112,12 +111,11 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     return true;
   }
 
-  override destroy(): void {
+  override async destroy(): Promise<void> {
     this.unsubscribe?.();
     this.unsubscribe = null;
     this.declaredDropped = 0;
-    void this.queue.flushPersist();
-    super.destroy();
+    await super.destroy();
   }
 
   override async clear(): Promise<void> {
@@ -133,7 +131,7 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
       this.said.clear();
       this.failures = 0;
       this.batchLimit = Math.min(BATCH.maxItems, 2 * this.batchLimit);
-      if (this.queue.size > 0) this.pause(BACKLOG_PAUSE_MS);
+      if (this.queue.size > 0) this.pause(BACKLOG_PAUSE_MS * (0.5 + Math.random()));
       return;
     }
     if (outcome !== 'later') this.batchLimit = Math.ceil(batch.length / 2);

@@ -4,6 +4,8 @@ import { current } from '../platform/current';
 import { DeviceTelemetryService } from './deviceTelemetryService';
 import { collectSnapshot } from './telemetry/device/deviceSnapshot';
 
+/** What a report may wait for the disk. */
+const WRITE_MS = 2000;
 const MINUTE_MS = 60_000;
 
 beforeEach(() => {
@@ -85,7 +87,7 @@ test('every two minutes the newest snapshot goes out, also one that came while a
 
   await service.start();
   await service.start();
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
   expect(sent).toEqual([]);
   expect(isStored(1)).toBe(true);
 
@@ -93,16 +95,16 @@ test('every two minutes the newest snapshot goes out, also one that came while a
   await vi.advanceTimersByTimeAsync(4 * MINUTE_MS);
   expect(sent).toEqual([2]);
   answer({ success: true });
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
   expect(isStored(3)).toBe(true);
 
   await vi.advanceTimersByTimeAsync(2 * MINUTE_MS);
   answer('<html>');
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
   expect(isStored(4)).toBe(true);
   await vi.advanceTimersByTimeAsync(2 * MINUTE_MS);
   answer({ success: true });
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
   expect(sent).toEqual([2, 4, 5]);
   expect(isStored(5)).toBe(false);
 

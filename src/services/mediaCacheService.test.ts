@@ -47,7 +47,7 @@ test('tells players and the server which files are there', async () => {
 });
 
 describe('a file that can’t be shown', () => {
-  test('is fetched again when it has vanished, once an hour', async () => {
+  test('is fetched again when it has vanished, as soon as that is possible', async () => {
     const done = await downloaded();
     const heard: unknown[] = [];
     cache.onFileCorrected(({ id, isDownloaded }) => heard.push([id, isDownloaded]));
@@ -58,11 +58,6 @@ describe('a file that can’t be shown', () => {
     expect((await cache.getCachedMediaList())[0]).toMatchObject({ id: 'picture', isDownloaded: false });
 
     device.server.isReachable = true;
-    const requests = device.server.requests.length;
-    await cache.reportUnplayableFile(done);
-    expect(device.server.requests).toHaveLength(requests);
-
-    await vi.advanceTimersByTimeAsync(3_600_001);
     expect(await cache.reportUnplayableFile(done)).toMatchObject({ isDownloaded: true });
     expect(await isThere(done)).toBe(true);
     expect(heard.at(-1)).toEqual(['picture', true]);
@@ -88,6 +83,13 @@ describe('a file that can’t be shown', () => {
       isDownloaded: true,
       localPath: done.localPath,
     });
+
+    // Another one doesn't mend it either: from now on once an hour.
+    for (let minute = 0; minute < 119; minute++) {
+      await cache.reportUnplayableFile(done);
+      await vi.advanceTimersByTimeAsync(60_000);
+    }
+    expect(device.server.requests).toHaveLength(3);
   });
 });
 
@@ -108,6 +110,16 @@ describe('a new playlist', () => {
     await vi.advanceTimersByTimeAsync(20_000);
     expect((await cache.ensureAllDownloaded([film]))[0]?.isDownloaded).toBe(true);
     expect(await isThere(done)).toBe(false);
+  });
+
+  test('brings what can be shown soonest to a screen that has nothing', async () => {
+    // One file at a time.
+    device.network.change({ type: 'cellular' });
+    device.server.answer(/./, { body: 'file' });
+    const all = cache.ensureAllDownloaded([film, media], undefined, 0);
+    await vi.advanceTimersByTimeAsync(5_000);
+    await all;
+    expect(device.server.requests.map(({ url }) => url)).toEqual([media.url, film.url]);
   });
 
   test('is given up for now when the network is gone', async () => {
@@ -154,15 +166,18 @@ describe('the pictures of layouts', () => {
     expect(device.server.requests).toEqual([]);
   });
 
-  test('stay while they are asked for, and for 30 days more', async () => {
+  test('stay while the page on the screen needs them, whatever the date, and for 30 days more', async () => {
     device.server.answer(/./, { body: 'logo' });
     expect(await cache.prefetchImages([LOGO, '', LOGO, URL])).toBe(2);
-    vi.setSystemTime(new Date('2025-03-20T12:00:00Z'));
+    vi.setSystemTime(new Date('2040-01-01T12:00:00Z'));
     start(device.restart());
-    await cache.ensureImageCached(LOGO);
+    expect(await rooms.unneeded.delete()).toBe(0);
 
-    vi.setSystemTime(new Date('2025-04-10T12:00:00Z'));
+    await cache.prefetchImages([LOGO]);
+    vi.setSystemTime(new Date('2040-01-31T12:00:00Z'));
     start(device.restart());
+    expect(await rooms.unneeded.delete()).toBe(0);
+    vi.setSystemTime(new Date('2040-02-01T12:00:00Z'));
     expect(await rooms.unneeded.delete()).toBe(1);
     expect(await cache.ensureImageCached(LOGO)).not.toBeNull();
   });
@@ -172,6 +187,95 @@ describe('the pictures of layouts', () => {
     expect(await cache.ensureImageCached(LOGO)).toBeNull();
     expect(await cache.getCacheSize()).toBe(0);
   });
+});
+
+describe('on request', () => {
+  const other: Media = {
+    id: 'other',
+    title: '',
+    type: 'image',
+    url: 'https://a.tv/other.jpg',
+    isActive: true,
+  };
+
+  test('the file of an item goes that has left the playlist, once it has left the screen', async () => {
+    const done = await downloaded();
+    const path = done.localPath ?? '';
+    await cache.deleteMedia(done);
+    expect(await isThere(done)).toBe(true);
+
+    await cache.saveCachedMediaList([]);
+    cache.markFileInUse(path);
+    const givenUp = cache.deleteMedia(done);
+    await vi.advanceTimersByTimeAsync(14_000);
+    await givenUp;
+    expect(await isThere(done)).toBe(true);
+
+    const deleted = cache.deleteMedia(done);
+    await vi.advanceTimersByTimeAsync(1_000);
+    cache.unmarkFileInUse(path);
+    await vi.advanceTimersByTimeAsync(1_000);
+    await deleted;
+    expect(await isThere(done)).toBe(false);
+  });
+
+  test('files go that have lain there unneeded for a week', async () => {
+    const done = await downloaded();
+    const left = `${cache.getCacheDirectory()}left.jpg`;
+    device.files.put(left, 'of a former playlist');
+    await cache.clearOldCache();
+    expect(await rooms.directory.holds(left)).toBe(true);
+
+    vi.setSystemTime(new Date('2025-03-09T12:00:00Z'));
+    await cache.clearOldCache();
+    expect(await isThere(done)).toBe(true);
+    expect(await rooms.directory.holds(left)).toBe(false);
+  });
+
+  test('a new list is told what it has, what it lacks and what it drops', async () => {
+    const done = await downloaded();
+    expect([cache.isMediaReady(done), cache.isMediaReady(other)]).toEqual([true, false]);
+    const ids = async (medias: Media[]) => {
+      const changes = await cache.compareAndProcessMediaList(medias, [done]);
+      const lists = [changes.toKeep, changes.toDownload, changes.toDelete, changes.processedList];
+      return lists.map((list) => list.map(({ id }) => id).join(' '));
+    };
+    expect(await ids([other, media, other])).toEqual(['picture', 'other', '', 'other picture other']);
+    expect(await ids([other])).toEqual(['', 'other', 'picture', 'other']);
+    expect(await ids([{ ...media, url: 'https://a.tv/moved.jpg' }])).toEqual(['', 'picture', '', 'picture']);
+
+    await device.files.delete(done.localPath ?? '');
+    expect(await cache.isMediaReadyAsync(done)).toBe(false);
+    expect(await ids([media])).toEqual(['', 'picture', '', 'picture']);
+  });
+
+  test('the files of the playlist are held against their records', async () => {
+    const done = await downloaded();
+    expect(await cache.verifyAllMediaIntegrity()).toEqual({
+      totalChecked: 1,
+      corruptedFound: 0,
+      integrityPassed: 1,
+    });
+    await device.files.writeText(done.localPath ?? '', '');
+    expect(await cache.verifyAllMediaIntegrity()).toMatchObject({ corruptedFound: 1, integrityPassed: 0 });
+    expect((await cache.getCachedMediaList())[0]?.isDownloaded).toBe(false);
+  });
+});
+
+test('the types that earlier versions have stored are corrected once', async () => {
+  await vi.advanceTimersByTimeAsync(100);
+  const key = '@media_cache_film';
+  const film = { id: 'film', title: '', type: 'image', url: 'https://a.tv/film.mp4', order: 3 };
+  device.storage.entries.clear();
+  device.storage.entries.set(key, JSON.stringify(film)).set('@media_cache_odd', '{');
+  start(device.restart());
+  await vi.advanceTimersByTimeAsync(100);
+  expect(JSON.parse(device.storage.entries.get(key) ?? '')).toEqual({ ...film, type: 'video' });
+
+  device.storage.entries.set(key, 'untouched');
+  start(device.restart());
+  await vi.advanceTimersByTimeAsync(100);
+  expect(device.storage.entries.get(key)).toBe('untouched');
 });
 
 test('a removed screen leaves nothing behind, also not of what is on its way', async () => {

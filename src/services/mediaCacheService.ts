@@ -9,8 +9,11 @@ import type {
   DownloadStartedEvent,
 } from './mediaCache/downloadEvents';
 import { LayoutPictures } from './mediaCache/LayoutPictures';
+import { compareMediaLists } from './mediaCache/playlist/compareMediaLists';
 import { PlaylistDownloads } from './mediaCache/playlist/PlaylistDownloads';
 import { makeRooms } from './mediaCache/rooms';
+import { clearOldCache } from './mediaCache/upkeep/clearOldCache';
+import { deleteMedia } from './mediaCache/upkeep/deleteMedia';
 import { DiskUpkeep } from './mediaCache/upkeep/DiskUpkeep';
 import { Purge } from './mediaCache/upkeep/Purge';
 import { swapFile } from './mediaCache/upkeep/swapFile';
@@ -43,8 +46,17 @@ export class MediaCacheService {
   // The playlist
 
   /** See `PlaylistDownloads`. */
-  ensureAllDownloaded(medias: readonly Media[], onProgress?: (medias: Media[]) => void): Promise<Media[]> {
-    return this.playlist.ensureAllDownloaded(medias, onProgress);
+  ensureAllDownloaded(
+    medias: readonly Media[],
+    onProgress?: (medias: Media[]) => void,
+    currentIndex?: number,
+  ): Promise<Media[]> {
+    return this.playlist.ensureAllDownloaded(medias, onProgress, currentIndex);
+  }
+
+  /** See `compareMediaLists`. */
+  compareAndProcessMediaList(medias: readonly Media[], former: readonly Media[] = []) {
+    return compareMediaLists(medias, former, this.rooms.directory);
   }
 
   /** The playlist as it was last stored with its files. */
@@ -65,11 +77,21 @@ export class MediaCacheService {
 
   /** For when our server answers again: a bad line or a portal may be all that was wrong. */
   clearPermanentFailures(): void {
-    this.rooms.retryTracker.clearAll();
+    this.rooms.retryTracker.forgive();
   }
 
   isDownloadInProgress(mediaId: string): boolean {
     return this.rooms.running.isRunning(mediaId);
+  }
+
+  /** By its record. */
+  isMediaReady(media: Media): boolean {
+    return isOnDisk(media) && !this.isDownloadInProgress(media.id);
+  }
+
+  /** By its file as well. Never rejects. */
+  async isMediaReadyAsync(media: Media): Promise<boolean> {
+    return this.isMediaReady(media) && this.rooms.directory.holds(media.localPath ?? '');
   }
 
   getLocalPathForUrl(url: string): Promise<string | null> {
@@ -95,6 +117,11 @@ export class MediaCacheService {
   unmarkFileInUse(path: string): void {
     this.rooms.filesInUse.delete(path);
     log.debug('Arquivo desmarcado de uso', { file: basename(path) });
+  }
+
+  /** See `deleteMedia`. */
+  deleteMedia(media: Media): Promise<void> {
+    return deleteMedia(this.rooms, media);
   }
 
   /** See `swapFile`. */
@@ -155,6 +182,15 @@ export class MediaCacheService {
 
   reconcileAllMediasOnDisk(signal?: AbortSignal) {
     return this.upkeep.reconcileAllMediasOnDisk(signal);
+  }
+
+  verifyAllMediaIntegrity() {
+    return this.upkeep.verifyAllMediaIntegrity();
+  }
+
+  /** See `clearOldCache`. */
+  clearOldCache(): Promise<void> {
+    return clearOldCache(this.rooms);
   }
 
   /** Leaves nothing behind for the next owner of the screen. */

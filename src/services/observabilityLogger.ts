@@ -9,3 +9,8 @@ export function logCustomEvent(
 ): void {
   getLogger('event')[level](eventType, { eventType, ...fields });
 }
+
+export const observabilityLogger = {
+  /** Nothing is kept here that a restart of the logic could find. */
+  prepareForOTAReload(): void {},
+};

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TVConfigMode } from '../constants/configModes';
 import { createMemoryDevice, type MemoryDevice } from '../platform/memory';
 import { setMinLogLevel } from './logging/logPolicy';
+import { GatheredWrites } from './persistence/GatheredWrites';
 import { wrapWithIntegrity } from './persistence/integrityWrapper';
 import type { AuthRecord, MediaStateRecord } from './persistence/records';
 import { placesOf } from './persistence/storagePlaces';
@@ -51,6 +52,7 @@ function start(on: MemoryDevice): void {
 
 async function restart(): Promise<void> {
   await settled();
+  await GatheredWrites.of(device.storage).writeNow();
   start(device.restart());
 }
 

@@ -193,6 +193,11 @@ export class PersistenceService {
     return this.turns.run(() => this.completeState.savePosition(position));
   }
 
+  /** Where the screen was in its playlist. Never rejects. */
+  getPlaylistPosition(): Promise<PlaylistPosition | null> {
+    return this.turns.run(() => this.completeState.readPosition());
+  }
+
   /** The login and the playlist. */
   clearCompleteState(): Promise<void> {
     return this.change(() => this.removeState());

@@ -7,6 +7,7 @@ import { Stopwatch } from '../lib/Stopwatch';
 import { device, type Updater } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { logCustomEvent } from './observabilityLogger';
+import { GatheredWrites } from './persistence/GatheredWrites';
 import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './restart/ReloadHistory';
 
 export { evaluateReloadHistory, RELOAD_HISTORY_KEY, type ReloadEvent } from './restart/ReloadHistory';
@@ -32,6 +33,7 @@ export class SafeReload {
   constructor(
     private readonly history: ReloadHistory,
     private readonly updater: Pick<Updater, 'reload'> = device.updater,
+    private readonly writes = GatheredWrites.of(device.storage),
   ) {}
 
   /**
@@ -65,6 +67,8 @@ export class SafeReload {
     if (!force) await this.history.append(ts);
     await this.history.saveEvent({ reason, source, ts });
     report('app_reload_requested', { reason, source }, 'warn');
+    // Reports that were still gathered for the disk, the last showing's and this one's included.
+    await this.writes.writeNow();
     try {
       await this.updater.reload();
       await sleep(RESTART_LIMIT_MS);
@@ -114,6 +118,7 @@ export const safeReload = new SafeReload(history).run;
 
 export const {
   read: readReloadHistory,
+  clear: clearReloadHistory,
   readEvent: readLastReloadEvent,
   clearEvent: clearLastReloadEvent,
   clearOnStability: scheduleReloadHistoryClearOnStability,

@@ -18,3 +18,5 @@ export function lifecycleOf(service: ScheduledReloadService): HeldManager {
 }
 
 export const scheduledReloadServiceLifecycle = lifecycleOf(scheduledReloadService);
+
+export const stopManagerForOTA = (): void => scheduledReloadServiceLifecycle.stopForAll();

@@ -15,6 +15,8 @@ export interface Screen {
   readonly userId: string | null;
   /** It belongs to an account and holds a login. */
   readonly isAuthenticated: boolean;
+  /** It belongs to no account, and isn't just leaving one: it is to show a pairing code. */
+  readonly awaitsPairing: boolean;
   /** Its socket is open. */
   readonly isConnected: boolean;
   /** The server has heard on this connection whose screen it is. It drops the reports of a stranger. */
@@ -39,6 +41,8 @@ export interface Screen {
   /** Takes the shutdown back, however far it came, when no restart follows. */
   resumeAfterShutdown(): Promise<void>;
 
+  /** Renews a login whose time is up. Called with each sign of life, and seldom does anything. */
+  checkLoginExpiry(): Promise<void>;
   /** Makes the screen part of the account that has paired it. The source is for the log. */
   takePairing(result: PairingResult, source: string): Promise<void>;
   /** Has another pairing code shown in place of one that is of no use any more. */
@@ -52,6 +56,7 @@ const NOBODY: Screen = {
   token: null,
   userId: null,
   isAuthenticated: false,
+  awaitsPairing: false,
   isConnected: false,
   canReport: false,
   activity: { operationalState: 'UNKNOWN', currentMediaId: null, isPlaying: false },
@@ -64,6 +69,7 @@ const NOBODY: Screen = {
   setShuttingDown: () => undefined,
   prepareForReload: async () => undefined,
   resumeAfterShutdown: async () => undefined,
+  checkLoginExpiry: async () => undefined,
   takePairing: async () => undefined,
   replacePairingCode: async () => undefined,
   factoryReset: async () => undefined,

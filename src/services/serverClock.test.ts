@@ -92,3 +92,16 @@ test.each([
   await clock.fetchServerTime();
   expect(clock.now()).toBe(0);
 });
+
+test('who watches the clock hears that the television’s own is wrong, and keeps the answer through an outage', async () => {
+  const { device, clock } = start();
+  await clock.fetchServerTime();
+  expect(clock.status).toMatchObject({ serverTime: { timestamp: NOON }, driftWarning: true, error: null });
+  device.server.isReachable = false;
+  await vi.advanceTimersByTimeAsync(HOUR);
+  await clock.fetchServerTime();
+  expect(clock.status).toMatchObject({ serverTime: { timestamp: NOON }, isLoading: false });
+  expect(clock.status.error).toBeTruthy();
+  clock.reset();
+  expect(clock.status).toMatchObject({ serverTime: null, driftWarning: false, error: null });
+});

@@ -27,7 +27,28 @@ interface Sample {
   date: number;
 }
 
+/** How the last attempt to ask the server went, for who watches the clock. */
+export interface ServerTimeStatus {
+  serverTime: ServerTimeState | null;
+  isLoading: boolean;
+  error: string | null;
+  /** The television's own clock is wrong. */
+  driftWarning?: boolean;
+}
+
+/** The server's answer, and the television's date when it came. */
+export interface ServerTimeState {
+  serverTimeUtc: string;
+  timestamp: number;
+  timezone: string;
+  lastSync: number;
+}
+
+const NOT_ASKED: ServerTimeStatus = { serverTime: null, isLoading: false, error: null, driftWarning: false };
+
 export class ServerClock {
+  /** The newest; replaced at each change. */
+  status = NOT_ASKED;
   private sample: Sample | null = null;
   /** By the last that is known of the server, the device has started no earlier than this. */
   private earliestStart = -Infinity;
@@ -38,6 +59,7 @@ export class ServerClock {
   private readonly jumps = new Listeners<[]>((error) =>
     log.error('Falha ao reagir à mudança de horário', { error: errorText(error) }),
   );
+  private readonly watchers = new Listeners<[status: ServerTimeStatus]>();
 
   constructor(
     private readonly api: Pick<SettingsApi, 'getServerTime'> = settingsApi,
@@ -81,9 +103,28 @@ export class ServerClock {
       // Taken back by an answer.
       this.failures += 1;
       this.sinceAttempt.start();
-      await guarded(log.error, 'Failed to fetch server time', () => this.take());
+      this.tellStatus({ isLoading: true, error: null });
+      try {
+        await this.take();
+      } catch (error) {
+        const text = errorText(error);
+        log.error('Failed to fetch server time', { error: text });
+        this.tellStatus({ isLoading: false, error: text || 'Erro ao buscar horário do servidor' });
+      }
     });
   };
+
+  /** Back to the television's date, until the next answer. */
+  readonly reset = (): void => {
+    log.info('Resetting settings store');
+    this.sample = null;
+    this.flight.forget();
+    this.tellStatus(NOT_ASKED);
+  };
+
+  onStatus(listener: (status: ServerTimeStatus) => void): () => void {
+    return this.watchers.add(listener);
+  }
 
   /** After every answer that moves "now" by a minute or more. */
   onJump(listener: () => void): () => void {
@@ -99,7 +140,7 @@ export class ServerClock {
 
   private async take(): Promise<void> {
     log.info('Fetching server time');
-    const { timestamp, serverTimeUtc } = await this.api.getServerTime();
+    const { timestamp, serverTimeUtc, timezone } = await this.api.getServerTime();
     this.failures = 0;
     this.sinceAttempt.reset();
     const before = this.now();
@@ -116,6 +157,8 @@ export class ServerClock {
         serverTime: timestamp,
       });
     }
+    const serverTime = { serverTimeUtc, timestamp, timezone, lastSync: localTime };
+    this.tellStatus({ serverTime, isLoading: false, error: null, driftWarning });
     log.info('Server time synced successfully', { timestamp, serverTimeUtc, driftWarning });
     this.earliestStart = timestamp - uptimeMs();
     this.tellJump(before);
@@ -124,6 +167,11 @@ export class ServerClock {
     await guarded(log.warn, 'Falha ao guardar horário do servidor', () =>
       this.storage.set(LAST_SERVER_TIME_KEY, String(timestamp)),
     );
+  }
+
+  private tellStatus(change: Partial<ServerTimeStatus>): void {
+    this.status = { ...this.status, ...change };
+    this.watchers.tell(this.status);
   }
 
   private tellJump(before: number): void {

@@ -8,6 +8,7 @@ import { safeJsonParse } from '../services/logging/safeJsonParse';
 import { typedGlobalThis } from '../lib/typedGlobal';
 import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
+import { soundMix } from '../services/sound/SoundMix';
 
 const log = getLogger('audio-store');
 
@@ -63,7 +64,7 @@ const initialState: AudioState = {
   radioDuckFactor: 1,
 };
 
-/** The sound of the playlist's videos, as the dashboard and the radio set it. */
+/** The sound of the playlist's videos, as the dashboard and the radio set it. `SoundMix` makes it heard. */
 export const useAudioStore = create<AudioStore>()(
   subscribeWithSelector((set, get) => ({
     ...initialState,
@@ -191,6 +192,14 @@ function readVolume(raw: unknown): number | null {
   const volume = typeof raw === 'string' ? Number.parseFloat(raw) : raw;
   return typeof volume === 'number' && !Number.isNaN(volume) ? toGain(volume) : null;
 }
+
+const tellSoundMix = ({
+  globalMuted: muted,
+  globalVolume: volume,
+  radioDuckFactor: duckFactor,
+}: AudioState) => soundMix.set({ muted, volume, duckFactor });
+tellSoundMix(useAudioStore.getState());
+useAudioStore.subscribe(tellSoundMix);
 
 // A reload of the logic may leave the listener of the run before.
 typedGlobalThis.__audioStoreUnsubscribe?.();

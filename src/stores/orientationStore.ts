@@ -10,12 +10,15 @@ export type ScreenOrientation = (typeof SUPPORTED)[number];
 
 export interface OrientationStore {
   currentOrientation: ScreenOrientation;
+  /** Somebody has asked for it: it says how the screen hangs. */
+  isLocked: boolean;
   handleWebSocketOrientationRequest(orientation: unknown): Promise<void>;
 }
 
 /** The orientation that the dashboard asks for. No screen turns its picture by it yet. */
 export const useOrientationStore = create<OrientationStore>()((set) => ({
   currentOrientation: 'portrait',
+  isLocked: false,
 
   async handleWebSocketOrientationRequest(orientation) {
     const currentOrientation = SUPPORTED.find((supported) => supported === orientation);
@@ -23,7 +26,7 @@ export const useOrientationStore = create<OrientationStore>()((set) => ({
       log.warn('Orientação não suportada', { orientation });
       return;
     }
-    set({ currentOrientation });
+    set({ currentOrientation, isLocked: true });
     log.info('Orientação alterada', { orientation: currentOrientation });
   },
 }));

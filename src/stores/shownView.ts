@@ -30,6 +30,11 @@ export function chooseScreen(facts: ScreenFacts): View {
   return activeCount > 0 || rawMedias.length > 0 || !connected ? 'media' : 'pairing';
 }
 
+const CONTENT: ReadonlySet<View> = new Set(['media', 'price_table', 'editor']);
+
+/** Nothing lies over prices and pictures that nobody has asked for. */
+export const showsContent = (view: View): boolean => CONTENT.has(view);
+
 /** There is a playlist, and none of it is to be seen now. While files are on their way that isn't so. */
 export function isAllOutOfSchedule(
   { activeCount, rawMedias }: Pick<ScreenFacts, 'activeCount' | 'rawMedias'>,

@@ -65,6 +65,14 @@ export class PackageInstaller {
     };
   }
 
+  /** Each package that is offered has a number of its own: a television remembers the ones that have failed. */
+  takeVersionCode(): number {
+    const last = Number(this.system.get('offered-package') ?? 0);
+    const next = Math.max(this.capabilities().currentVersionCode, last) + 1;
+    this.system.setMany([['offered-package', String(next)]]);
+    return next;
+  }
+
   /** True when the player must start anew, on the new package. */
   async install(address: string): Promise<boolean> {
     const file = this.device.resolve(address);

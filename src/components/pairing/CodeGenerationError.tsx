@@ -7,30 +7,40 @@ import { FocusableButton } from '../FocusableButton';
 import { PairingCard } from './PairingCard';
 
 interface CodeGenerationErrorProps {
-  error: string;
+  error?: string;
   onRetry: () => void;
-  isRetrying: boolean;
+  isRetrying?: boolean;
+  retryButtonText?: string;
+  showRetryButton?: boolean;
 }
 
-export function CodeGenerationError({ error, onRetry, isRetrying }: CodeGenerationErrorProps) {
+export function CodeGenerationError({
+  error = 'Erro desconhecido ao gerar código',
+  onRetry,
+  isRetrying = false,
+  retryButtonText = 'Tentar Novamente',
+  showRetryButton = true,
+}: CodeGenerationErrorProps) {
   const { styles, spinnerSize } = useFittedStyles(createStyles);
-  const buttonText = isRetrying ? 'Tentando novamente...' : 'Tentar Novamente';
+  const buttonText = isRetrying ? 'Tentando novamente...' : retryButtonText;
   return (
     <PairingCard role="alert" aria-label={`Erro: ${error}`} color={COLORS.ERROR} style={styles.card}>
       <FittedText role="img" aria-label="Ícone de erro" style={styles.icon}>
         ⚠️
       </FittedText>
       <FittedText style={styles.text}>{error}</FittedText>
-      <FocusableButton
-        label={buttonText}
-        onPress={onRetry}
-        isDisabled={isRetrying}
-        hasTVPreferredFocus
-        style={styles.button}
-      >
-        {isRetrying && <ActivityIndicator size={spinnerSize} color={COLORS.TEXT} />}
-        <FittedText style={styles.buttonText}>{buttonText}</FittedText>
-      </FocusableButton>
+      {showRetryButton && (
+        <FocusableButton
+          label={buttonText}
+          onPress={onRetry}
+          isDisabled={isRetrying}
+          hasTVPreferredFocus
+          style={styles.button}
+        >
+          {isRetrying && <ActivityIndicator size={spinnerSize} color={COLORS.TEXT} />}
+          <FittedText style={styles.buttonText}>{buttonText}</FittedText>
+        </FocusableButton>
+      )}
     </PairingCard>
   );
 }

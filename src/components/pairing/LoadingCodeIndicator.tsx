@@ -9,12 +9,19 @@ import { PairingCard } from './PairingCard';
 const TIMEOUT_WARNING_THRESHOLD_S = 5;
 
 interface LoadingCodeIndicatorProps {
-  message: string;
+  message?: string;
   /** Seconds until the request is given up. */
   timeRemaining?: number | undefined;
+  size?: number;
+  color?: string;
 }
 
-export function LoadingCodeIndicator({ message, timeRemaining }: LoadingCodeIndicatorProps) {
+export function LoadingCodeIndicator({
+  message = 'Gerando código de pareamento...',
+  timeRemaining,
+  size,
+  color = COLORS.PRIMARY,
+}: LoadingCodeIndicatorProps) {
   const { styles, spinnerSize } = useFittedStyles(createStyles);
   return (
     <PairingCard
@@ -24,7 +31,7 @@ export function LoadingCodeIndicator({ message, timeRemaining }: LoadingCodeIndi
       color={COLORS.PRIMARY}
       style={styles.card}
     >
-      <ActivityIndicator aria-label="Carregando" size={spinnerSize} color={COLORS.PRIMARY} />
+      <ActivityIndicator aria-label="Carregando" size={size ?? spinnerSize} color={color} />
       <FittedText style={styles.message}>{message}</FittedText>
       {timeRemaining !== undefined && (
         <FittedText style={[styles.timeout, timeRemaining < TIMEOUT_WARNING_THRESHOLD_S && styles.warning]}>

@@ -55,7 +55,7 @@ export const PairingStatusBadge = memo(function PairingStatusBadge({
       {showsAttempts && (
         <FittedText
           style={styles.text}
-        >{`🔄 Tentativa ${reconnectAttempts}/${maxReconnectAttempts}`}</FittedText>
+        >{`🔄 Tentativa ${Math.min(reconnectAttempts, maxReconnectAttempts)}/${maxReconnectAttempts}`}</FittedText>
       )}
     </View>
   );

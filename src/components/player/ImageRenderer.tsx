@@ -35,7 +35,12 @@ export function ImageRenderer({ wanted, seen, onSeen, onError }: ImageRendererPr
     picture ? (
       <View
         key={`${picture.mediaId} ${picture.source} ${picture.version}`}
-        style={[StyleSheet.absoluteFill, styles.layer, !isSamePicture(picture, seen) && styles.loading]}
+        style={[
+          StyleSheet.absoluteFill,
+          styles.layer,
+          !isSamePicture(picture, seen) && styles.loading,
+          wanted === null && styles.leaving,
+        ]}
       >
         <ImageView
           source={picture.source}
@@ -59,5 +64,7 @@ const styles = StyleSheet.create({
   layer: { zIndex: 3, backgroundColor: PLAYER_COLORS.BACKDROP },
   // Decoded all the same, and then there at once.
   loading: { opacity: 0 },
+  // A browser draws nothing that is wholly covered, and the film behind has to be there when the picture goes.
+  leaving: { opacity: 0.999 },
   picture: { width: '100%', height: '100%' },
 });

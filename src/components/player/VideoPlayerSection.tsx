@@ -3,6 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { useLatest } from '../../hooks/useLatest';
 import { VideoView } from '../../platform/views';
+import type { FilmRescue } from '../../services/player/rescue/FilmRescue';
 import type { Showing } from '../../services/player/Showing';
 import {
   type VideoInputs,
@@ -12,21 +13,19 @@ import {
 
 interface VideoPlayerSectionProps {
   showing: Showing;
+  rescue: FilmRescue;
   inputs: VideoInputs;
   surroundings: VideoSurroundings;
 }
 
 /** The video player of the playlist: one for all its videos, for as long as it is mounted. */
-export function VideoPlayerSection({ showing, inputs, surroundings }: VideoPlayerSectionProps) {
+export function VideoPlayerSection({ showing, rescue, inputs, surroundings }: VideoPlayerSectionProps) {
   const latest = useLatest(surroundings);
   const [playback] = useState(
     () =>
-      new VideoPlayback(showing, {
+      new VideoPlayback(showing, rescue, {
         onPicture: () => latest.current.onPicture(),
         onPositionAdvance: () => latest.current.onPositionAdvance(),
-        onRemountNeeded: () => latest.current.onRemountNeeded(),
-        onRecoveryExhausted: () => latest.current.onRecoveryExhausted(),
-        onRecovered: () => latest.current.onRecovered(),
         onDecoderReleased: () => latest.current.onDecoderReleased(),
       }),
   );

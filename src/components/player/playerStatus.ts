@@ -46,3 +46,18 @@ export function derivePlayerStatus({
     accessibilityLabel: [texts.title, texts.subtitle, shownHint].filter(Boolean).join('. '),
   };
 }
+
+/** Whether the screen says that it has nothing to play: a list that waits for its hours stays black. */
+export function shouldShowEmptyPlaylistState({
+  activeMediaCount,
+  isAllOutOfSchedule = false,
+  isShuttingDown = false,
+  isUSBPlaylistActive = false,
+}: {
+  activeMediaCount: number;
+  isAllOutOfSchedule?: boolean;
+  isShuttingDown?: boolean;
+  isUSBPlaylistActive?: boolean;
+}): boolean {
+  return activeMediaCount === 0 && !isAllOutOfSchedule && !isShuttingDown && !isUSBPlaylistActive;
+}

@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
-import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
 import { FittedText } from '../FittedText';
 import { FocusableButton } from '../FocusableButton';
@@ -15,67 +13,49 @@ interface UpdateActionButtonsProps {
   dismissButtonText: string;
   isDownloading: boolean;
   /** The button that a first "select" presses. */
-  initiallySelected: Selected;
+  initiallySelected: 'download' | 'dismiss';
   onDownloadPress: () => void;
   onDismissPress: () => void;
 }
 
-type Selected = 'download' | 'dismiss';
-
 export function UpdateActionButtons(props: UpdateActionButtonsProps) {
-  const { downloadButtonText, dismissButtonText, isDownloading } = props;
+  const { downloadButtonText, dismissButtonText, isDownloading, initiallySelected } = props;
   const styles = useFittedStyles(createStyles);
-  const [selected, setSelected] = useState(props.initiallySelected);
-  useEffect(
-    () =>
-      device.nativeServices.on('onTVKeyEvent', ({ keyName, action }) => {
-        if (action !== 'down') return;
-        if (keyName !== 'left' && keyName !== 'right') return;
-        const button = keyName === 'left' ? 'download' : 'dismiss';
-        log.info(`Focus moved to ${button} button`);
-        setSelected(button);
-      }),
-    [],
-  );
-
   return (
     <View style={styles.row}>
-      <View onFocus={() => setSelected('download')}>
-        <FocusableButton
-          label={downloadButtonText}
-          isDisabled={isDownloading}
-          hasTVPreferredFocus={selected === 'download'}
-          onPress={props.onDownloadPress}
-          style={[
-            styles.button,
-            styles.download,
-            selected === 'download' && styles.selected,
-            isDownloading && styles.disabled,
-          ]}
-        >
-          {isDownloading ? (
+      <FocusableButton
+        label={downloadButtonText}
+        isDisabled={isDownloading}
+        hasTVPreferredFocus={initiallySelected === 'download'}
+        onFocus={() => log.info('Focus moved to download button')}
+        onPress={props.onDownloadPress}
+        style={[styles.button, styles.download, isDownloading && styles.disabled]}
+        focusedStyle={styles.selected}
+      >
+        {(isSelected) =>
+          isDownloading ? (
             <ActivityIndicator color={TV_COLORS.WHITE} />
           ) : (
-            <FittedText style={[styles.text, selected === 'download' && styles.selectedText]}>
+            <FittedText style={[styles.text, isSelected && styles.selectedText]}>
               {downloadButtonText}
             </FittedText>
-          )}
-        </FocusableButton>
-      </View>
-      <View onFocus={() => setSelected('dismiss')}>
-        <FocusableButton
-          label={dismissButtonText}
-          hasTVPreferredFocus={selected === 'dismiss'}
-          onPress={props.onDismissPress}
-          style={[styles.button, styles.dismiss, selected === 'dismiss' && styles.selected]}
-        >
-          <FittedText
-            style={[styles.text, styles.dismissText, selected === 'dismiss' && styles.selectedText]}
-          >
+          )
+        }
+      </FocusableButton>
+      <FocusableButton
+        label={dismissButtonText}
+        hasTVPreferredFocus={initiallySelected === 'dismiss'}
+        onFocus={() => log.info('Focus moved to dismiss button')}
+        onPress={props.onDismissPress}
+        style={[styles.button, styles.dismiss]}
+        focusedStyle={styles.selected}
+      >
+        {(isSelected) => (
+          <FittedText style={[styles.text, styles.dismissText, isSelected && styles.selectedText]}>
             {dismissButtonText}
           </FittedText>
-        </FocusableButton>
-      </View>
+        )}
+      </FocusableButton>
     </View>
   );
 }

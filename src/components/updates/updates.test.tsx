@@ -1,12 +1,15 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { updateBus } from '../../lib/updateBus';
 import { current } from '../../platform/current';
 import { useNativeUpdateStore } from '../../services/nativeUpdateService';
+import { keyStack } from '../../services/remoteControl/KeyStack';
 import { safeReload } from '../../services/safeReload';
 import { useUpdateManagerStore, type UpdateStatus } from '../../services/updates/updateStatus';
+import { useTVStore } from '../../stores/tv/tvStore';
+import { HiddenUpdateButton } from './HiddenUpdateButton';
 import { UpdateOverlays } from './UpdateOverlays';
 import * as badge from './UpdateStatusBadge';
 
@@ -24,6 +27,8 @@ vi.mock('../../hooks/useUpdateManager', () => ({
 // Ends the movements of the drawing library at once.
 vi.hoisted(() => vi.stubEnv('NODE_ENV', 'test'));
 
+beforeAll(() => keyStack.start());
+
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
@@ -39,10 +44,7 @@ afterEach(() => {
 
 const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
 
-const press = (keyName: string) =>
-  act(async () =>
-    current.nativeServices.emit('onTVKeyEvent', { keyName, keyCode: 0, action: 'down', isBlocked: false }),
-  );
+const press = (key: string) => act(async () => current.remoteControl.press(key));
 
 const learn = (status: Partial<UpdateStatus>) =>
   act(async () => useUpdateManagerStore.setState({ isEnabled: true, ...status }));
@@ -92,13 +94,10 @@ test('an update that was sent away stays away, the next one shows', async () => 
   expect(updates.dismissUpdate).toHaveBeenCalledOnce();
 });
 
-test('the remote control reaches both buttons, and the first does what it says', async () => {
+test('the first button does what it says', async () => {
   await learn(OFFER);
   expect(buttons()).toEqual(['Baixar Atualização', 'Lembrar Depois']);
   expect(focused()).toBe('Baixar Atualização');
-  await press('right');
-  expect(focused()).toBe('Lembrar Depois');
-  await press('left');
   fireEvent.click(screen.getByText('Baixar Atualização'));
   expect(updates.downloadUpdate).toHaveBeenCalledOnce();
 
@@ -117,6 +116,25 @@ test('opened without an update, it offers to close first, and can restart the lo
   fireEvent.click(screen.getByText('Fechar'));
   expect(headings()).toEqual([]);
   expect(updates.dismissUpdate).not.toHaveBeenCalled();
+});
+
+test('OK opens the header where there is nothing else to choose, but never over what the shop shows', async () => {
+  render(<HiddenUpdateButton />);
+  const hidden = screen.getByLabelText<HTMLButtonElement>('Atualizações');
+  useTVStore.setState({ authenticated: true, configMode: 'price_table' });
+  fireEvent.click(hidden);
+  await pass(1);
+  expect(headings()).toEqual([]);
+
+  useTVStore.setState({ authenticated: false });
+  fireEvent.click(hidden);
+  await pass(1);
+  expect(headings()).toHaveLength(1);
+  expect(updates.checkForUpdate).toHaveBeenCalledOnce();
+  // The focus doesn't go back to where nobody sees it while there are buttons.
+  expect(hidden.tabIndex).toBe(-1);
+  await press('back');
+  expect(hidden.tabIndex).toBe(0);
 });
 
 test('a header that fails is only told to whoever opened it, and comes back', async () => {

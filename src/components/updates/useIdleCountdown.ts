@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 
 import { useEventCallback } from '../../hooks/useEventCallback';
+import { useRemoteKeys } from '../../hooks/useRemoteKeys';
 import { Stopwatch } from '../../lib/Stopwatch';
-import { device } from '../../platform';
 
 export const IDLE_SECONDS = 60;
 
@@ -12,17 +12,17 @@ export const IDLE_SECONDS = 60;
  */
 export function useIdleCountdown(subject: string | null, onIdle: () => void): number {
   const [remaining, setRemaining] = useState(IDLE_SECONDS);
+  const [sinceLastKey] = useState(() => new Stopwatch());
   const handleIdle = useEventCallback(onIdle);
-
+  const onPress = () => {
+    sinceLastKey.start();
+    setRemaining(IDLE_SECONDS);
+    return false;
+  };
+  useRemoteKeys({ onPress }, subject !== null);
   useEffect(() => {
     if (subject === null) return;
-    const sinceLastKey = new Stopwatch();
-    const begin = () => {
-      sinceLastKey.start();
-      setRemaining(IDLE_SECONDS);
-    };
     sinceLastKey.start();
-    const stopListening = device.nativeServices.on('onTVKeyEvent', begin);
     const ticking = setInterval(() => {
       const left = Math.round(IDLE_SECONDS - sinceLastKey.elapsedMs / 1000);
       if (left > 0) setRemaining(left);
@@ -30,10 +30,9 @@ export function useIdleCountdown(subject: string | null, onIdle: () => void): nu
     }, 1000);
     return () => {
       clearInterval(ticking);
-      stopListening();
       setRemaining(IDLE_SECONDS);
     };
-  }, [subject, handleIdle]);
+  }, [subject, sinceLastKey, handleIdle]);
 
   return remaining;
 }

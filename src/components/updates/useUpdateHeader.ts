@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 
 import { useEventCallback } from '../../hooks/useEventCallback';
+import { useRemoteKeys } from '../../hooks/useRemoteKeys';
 import { useUpdateManager } from '../../hooks/useUpdateManager';
 import { errorText } from '../../lib/errorText';
 import { typedGlobal } from '../../lib/typedGlobal';
 import { updateBus, type UpdateBusEvent } from '../../lib/updateBus';
-import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
 import { safeReload } from '../../services/safeReload';
 import { getUpdateStatus } from '../../services/updates/updateStatus';
@@ -61,13 +61,7 @@ export function useUpdateHeader() {
     else if (isUpdatePending) void updates.applyUpdate();
   });
   useEffect(() => {
-    typedGlobal.triggerUpdateDebugMenu = () => {
-      const { isEnabled, channel, runtimeVersion, isOnline } = getUpdateStatus();
-      const facts = { isEnabled, channel, runtimeVersion, isOnline };
-      log.info('Secret sequence activated - showing debug menu', facts);
-      updateBus.emit({ type: 'requestCheck' });
-      updateBus.emit({ type: 'showHeader' });
-    };
+    typedGlobal.triggerUpdateDebugMenu = openUpdateHeader;
     const leave = updateBus.on(handleBusEvent);
     return () => {
       leave();
@@ -75,18 +69,14 @@ export function useUpdateHeader() {
     };
   }, [handleBusEvent]);
 
-  const handleBack = useEventCallback(() => {
+  const handleBack = () => {
     log.info('Menu/Back pressed');
     // Whoever only looked hasn't refused anything.
     if (!showDebugMenu) updates.dismissUpdate();
     hide();
-  });
-  useEffect(() => {
-    if (!isVisible) return;
-    return device.nativeServices.on('onTVKeyEvent', ({ keyName, action }) => {
-      if (action === 'down' && (keyName === 'back' || keyName === 'menu')) handleBack();
-    });
-  }, [isVisible, handleBack]);
+    return true;
+  };
+  useRemoteKeys({ keys: ['back', 'menu'], onPress: handleBack }, isVisible);
 
   return {
     ...updates,
@@ -101,6 +91,15 @@ export function useUpdateHeader() {
 }
 
 export type UpdateHeaderState = ReturnType<typeof useUpdateHeader>;
+
+/** For somebody before the screen who wants to know how its updates stand. */
+export function openUpdateHeader(): void {
+  const { isEnabled, channel, runtimeVersion, isOnline } = getUpdateStatus();
+  const facts = { isEnabled, channel, runtimeVersion, isOnline };
+  log.info('Secret sequence activated - showing debug menu', facts);
+  updateBus.emit({ type: 'requestCheck' });
+  updateBus.emit({ type: 'showHeader' });
+}
 
 /** For a screen that behaves oddly: the logic that it has, from its beginning. */
 async function reinstall(): Promise<void> {

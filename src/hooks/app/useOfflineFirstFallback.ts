@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { errorText } from '../../lib/errorText';
 import { getLogger } from '../../services/logging/getLogger';
-import { mediaCacheService } from '../../services/mediaCacheService';
+import { playStored } from '../../stores/tv/playlist/playStored';
 import { useTVStore } from '../../stores/tv/tvStore';
 import { useEventCallback } from '../useEventCallback';
 
@@ -37,20 +37,5 @@ export function useOfflineFirstFallback(activeMediasCount: number, isConnected: 
 
 async function showCached(): Promise<'shown' | 'nothing'> {
   log.warn('OFFLINE-FIRST: Media loading timeout - attempting cache fallback');
-  try {
-    const { _mediaController, _rawMedias } = useTVStore.getState();
-    // Its files are on their way: an older list has none left.
-    if (_rawMedias.length > 0) return 'shown';
-    const medias = await mediaCacheService.getCachedMediaList();
-    if (medias.length === 0 || !_mediaController) {
-      log.warn('OFFLINE-FIRST: Cache fallback - cache vazio');
-      return 'nothing';
-    }
-    log.info(`OFFLINE-FIRST: Cache fallback - ${medias.length} mídias encontradas`);
-    await _mediaController.setMedias(medias);
-    return 'shown';
-  } catch (error) {
-    log.error('OFFLINE-FIRST: Cache fallback failed', { error: errorText(error) });
-    return 'nothing';
-  }
+  return (await playStored(useTVStore)) ? 'shown' : 'nothing';
 }

@@ -44,7 +44,7 @@ export function useTVAppCore() {
   const isHeld = view !== 'media' || isUSBPlaylistActive || isInBackground;
   useEffect(() => log.info('Screen state changed', { view }), [view]);
 
-  const playback = useMediaLifecycle({
+  const { isPaused, ...playback } = useMediaLifecycle({
     enabled: initializationComplete,
     authenticated,
     currentMedia,
@@ -53,9 +53,9 @@ export function useTVAppCore() {
   });
   const stallWatchdog = useMediaStallWatchdog({
     currentMediaId: currentMedia?.id,
-    currentMediaDuration: currentMedia?.duration,
+    currentMediaDuration: currentMedia?.duration || Number(currentMedia?.metadata?.duration) || undefined,
     onStall: nextMedia,
-    enabled: !isHeld && activeCount > 0 && !computePlaylistShape(medias).isSingleImage,
+    enabled: !isPaused && activeCount > 0 && !computePlaylistShape(medias).isSingleImage,
   });
   const { mediaLoadingTimedOut, handleMediaRetry } = useOfflineFirstFallback(activeCount, connected);
 

@@ -5,9 +5,12 @@ import { useEventCallback } from '../useEventCallback';
 
 const log = getLogger('media-auto-recovery');
 
-const FIRST_RECONNECT_MS = 10_000;
-const RECONNECT_EVERY_MS = 60_000;
-const RETRY_EVERY_MS = 30_000;
+/** In milliseconds. */
+const PAUSES = {
+  initialReconnectDelay: 10_000,
+  offlineReconnectInterval: 60_000,
+  timeoutRetryInterval: 30_000,
+};
 
 interface AutoRecoveryOptions {
   isOffline: boolean;
@@ -18,40 +21,39 @@ interface AutoRecoveryOptions {
 }
 
 /** Keeps a player with nothing to play trying: for a connection while it is offline, then for a playlist. */
-export function useMediaAutoRecovery({
-  isOffline,
-  hasTimedOut,
-  activeMediasCount,
-  ...callbacks
-}: AutoRecoveryOptions): void {
+export function useMediaAutoRecovery(
+  { isOffline, hasTimedOut, activeMediasCount, ...callbacks }: AutoRecoveryOptions,
+  pauses: Partial<typeof PAUSES> = {},
+): void {
+  const { initialReconnectDelay, offlineReconnectInterval, timeoutRetryInterval } = { ...PAUSES, ...pauses };
   const reconnect = useEventCallback(callbacks.onForceReconnect);
   const retry = useEventCallback(callbacks.onRetry);
   const isEmpty = activeMediasCount === 0;
 
   useEffect(() => {
     if (!isOffline || !isEmpty) return undefined;
-    log.info('Offline state detected - scheduling auto-reconnect', { intervalMs: RECONNECT_EVERY_MS });
+    log.info('Offline state detected - scheduling auto-reconnect', { intervalMs: offlineReconnectInterval });
     const first = setTimeout(() => {
-      log.info(`Initial auto-reconnect attempt after ${FIRST_RECONNECT_MS}ms offline`);
+      log.info(`Initial auto-reconnect attempt after ${initialReconnectDelay}ms offline`);
       reconnect();
-    }, FIRST_RECONNECT_MS);
+    }, initialReconnectDelay);
     const later = setInterval(() => {
       log.info('Auto-reconnect attempt (offline timeout)');
       reconnect();
-    }, RECONNECT_EVERY_MS);
+    }, offlineReconnectInterval);
     return () => {
       clearTimeout(first);
       clearInterval(later);
     };
-  }, [isOffline, isEmpty, reconnect]);
+  }, [isOffline, isEmpty, reconnect, initialReconnectDelay, offlineReconnectInterval]);
 
   useEffect(() => {
     if (!hasTimedOut || !isEmpty) return undefined;
-    log.info('Timeout state detected - scheduling auto-retry', { intervalMs: RETRY_EVERY_MS });
+    log.info('Timeout state detected - scheduling auto-retry', { intervalMs: timeoutRetryInterval });
     const timer = setInterval(() => {
       log.info('Auto-retry attempt (timeout)');
       retry();
-    }, RETRY_EVERY_MS);
+    }, timeoutRetryInterval);
     return () => clearInterval(timer);
-  }, [hasTimedOut, isEmpty, retry]);
+  }, [hasTimedOut, isEmpty, retry, timeoutRetryInterval]);
 }

@@ -17,18 +17,18 @@ test('the file of an item that plays alone is looked for at every round', async 
   // Its next version is on the way.
   vi.spyOn(mediaCacheService, 'isDownloadInProgress').mockReturnValue(true);
   device.files.put(localPath, 'film');
-  const { result, rerender } = renderHook((round: string) => useMediaCacheVerification(media, round), {
-    initialProps: '1',
+  const { result, rerender } = renderHook((round: number) => useMediaCacheVerification(media, round), {
+    initialProps: 1,
   });
   await waitFor(() => expect(result.current).toMatchObject({ isThere: true, path: localPath }));
 
   await device.files.delete(localPath);
-  rerender('2');
+  rerender(2);
   expect(result.current.isThere).toBe(true);
   await waitFor(() => expect(result.current).toMatchObject({ isThere: false, path: null }));
   expect(report).toHaveBeenCalledExactlyOnceWith(media);
 
   device.files.put(localPath, 'film');
-  rerender('3');
+  rerender(3);
   await waitFor(() => expect(result.current.isThere).toBe(true));
 });

@@ -27,7 +27,7 @@ const PENDING: CacheVerdict = { isThere: null, path: null };
  * Looks at each showing whether the file that a media names is there, or finds one that the store hasn't heard of yet.
  * What the last look at a media has found holds until the next one has ended.
  */
-export function useMediaCacheVerification(media: Media | null, showingKey: string): CacheVerdict {
+export function useMediaCacheVerification(media: Media | null, showingNumber: number): CacheVerdict {
   const [answer, setAnswer] = useState<Answer | null>(null);
   const { id, localPath, isDownloaded, url } = media ?? {};
 
@@ -60,7 +60,7 @@ export function useMediaCacheVerification(media: Media | null, showingKey: strin
     return () => {
       isCurrent = false;
     };
-  }, [look, id, localPath, isDownloaded, url, showingKey]);
+  }, [look, id, localPath, isDownloaded, url, showingNumber]);
 
   return answer && answer.mediaId === id ? answer : PENDING;
 }

@@ -47,12 +47,18 @@ function start() {
       }),
     { initialProps: film },
   );
+  /** The store counts the showings. */
+  const show = (media: Media) => {
+    act(() => useTVStore.setState((state) => ({ playbackRefreshNonce: state.playbackRefreshNonce + 1 })));
+    rerender(media);
+    result.current.handleMediaStartCallback();
+  };
   const pass = (seconds: number) => act(() => void vi.advanceTimersByTime(seconds * 1000));
-  return { plays, rerender, pass, begin: () => result.current.handleMediaStartCallback() };
+  return { plays, show, pass, begin: () => result.current.handleMediaStartCallback() };
 }
 
 test('a film that waits for an update is not reported as playing, a picture goes on', () => {
-  const { plays, rerender, pass, begin } = start();
+  const { plays, show, pass, begin } = start();
   const fetchUpdate = (isOTADownloading: boolean) => act(() => useTVStore.setState({ isOTADownloading }));
   begin();
   pass(4);
@@ -61,11 +67,21 @@ test('a film that waits for an update is not reported as playing, a picture goes
   fetchUpdate(false);
   begin();
   pass(6);
-  rerender(picture);
-  begin();
+  show(picture);
   fetchUpdate(true);
   pass(10);
-  rerender(film);
+  show(film);
   fetchUpdate(false);
   expect(plays).toEqual(['film 4', 'film 6', 'picture 10']);
+});
+
+test('an item that follows itself has two proofs of play, and one that is told of twice has one', () => {
+  const { plays, show, pass, begin } = start();
+  show(film);
+  pass(10);
+  begin();
+  show(film);
+  pass(10);
+  show(picture);
+  expect(plays).toEqual(['film 10', 'film 10']);
 });

@@ -10,7 +10,8 @@ import type { Media } from '../../services/media/Media';
 import type { MediaTracking } from '../../services/proofOfPlay/MediaTracking';
 import { beforeReload } from '../../services/safeReload';
 import { type Screen, screen } from '../../services/screen';
-import { selectIsOTADownloading, useTVStore } from '../../stores/tv/tvStore';
+import { getCurrentTime } from '../../services/serverClock';
+import { selectIsOTADownloading, selectPlaybackRefreshNonce, useTVStore } from '../../stores/tv/tvStore';
 import { useEventCallback } from '../useEventCallback';
 import { mediaTracking } from './mediaTracking';
 
@@ -20,6 +21,8 @@ const fetchLog = getLogger('initial-media-fetch');
 /** A shorter look at another application leaves the picture as it is. */
 const MIN_BACKGROUND_MS = 800;
 const MIN_INTERVAL_BETWEEN_REFRESH_MS = 1200;
+
+export const __PLAYBACK_LIFECYCLE_CONSTANTS__ = { MIN_BACKGROUND_MS, MIN_INTERVAL_BETWEEN_REFRESH_MS };
 
 export interface MediaLifecycleOptions {
   /** The start-up has finished. */
@@ -61,12 +64,14 @@ export function useMediaLifecycle({
   const isPaused = isHeld || (isFetchingUpdate && currentMedia?.type === 'video');
 
   const currentId = currentMedia?.id;
+  const showingNumber = useTVStore(selectPlaybackRefreshNonce);
+  const hasMedia = currentMedia !== null;
   useEffect(() => {
-    const { trackedId } = tracking;
-    if (trackedId === null || trackedId === currentId) return;
-    if (!currentId) log.info('Mídia interrompida (provavelmente por desconexão)', { id: trackedId });
-    tracking.handleMediaEnd(currentId ? 'auto' : 'skipped');
-  }, [currentId, tracking]);
+    const { trackedShowing } = tracking;
+    if (trackedShowing === null || (hasMedia && trackedShowing === showingNumber)) return;
+    if (!hasMedia) log.info('Mídia interrompida (provavelmente por desconexão)');
+    tracking.handleMediaEnd(hasMedia ? 'auto' : 'skipped');
+  }, [hasMedia, showingNumber, tracking]);
 
   useEffect(() => {
     if (isPaused) tracking.handleMediaEnd('auto');
@@ -75,13 +80,13 @@ export function useMediaLifecycle({
   const handleMediaStartCallback = useEventCallback(({ forceRefresh = false }: MediaStartOptions = {}) => {
     if (!currentMedia || isPaused) return;
     const { id, title, type } = currentMedia;
-    if (tracking.trackedId === id && !forceRefresh) {
+    if (tracking.trackedShowing === showingNumber && !forceRefresh) {
       log.debug('Ignorando início duplicado para a mesma mídia', { id });
       return;
     }
     tracking.handleMediaEnd('auto');
     log.debug('Mídia iniciada', { id, title, type });
-    tracking.handleMediaStart(currentMedia);
+    tracking.handleMediaStart(currentMedia, showingNumber);
     if (!owner.isConnected || !owner.isAuthenticated) return;
     const message = mediaPlaying(currentMedia);
     if (!message.url && !message.thumbnail) {
@@ -102,11 +107,11 @@ export function useMediaLifecycle({
     tracking.handleMediaEnd('error');
   });
 
-  return { handleMediaStartCallback, handleMediaEndCallback, handleMediaErrorCallback };
+  return { isPaused, handleMediaStartCallback, handleMediaEndCallback, handleMediaErrorCallback };
 }
 
 /** What the dashboard shows of a screen that it watches. Without a picture it finds the media by its id. */
-export function mediaPlaying(media: Media, now = new Date()) {
+export function mediaPlaying(media: Media, now = getCurrentTime()) {
   const { id, title, type, url } = media;
   const thumbnail = media.thumbnail ?? media.thumbnailUrl ?? media.thumbnail_url;
   return {
@@ -115,7 +120,7 @@ export function mediaPlaying(media: Media, now = new Date()) {
     type: type || 'video',
     ...(url && { url }),
     ...(thumbnail && { thumbnail }),
-    started_at: now.toISOString(),
+    started_at: new Date(now).toISOString(),
   };
 }
 

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, renderHook } from '@testing-library/react';
+import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { useTVStore } from '../../stores/tv/tvStore';
 import { useMediaStallWatchdog } from './useMediaStallWatchdog';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -21,6 +22,12 @@ test('an item that stays much too long is passed, but not for the time in which 
   pass(60);
   expect(onStall).not.toHaveBeenCalled();
   pass(10);
+  expect(onStall).toHaveBeenCalledOnce();
+
+  // The same item again is another showing.
+  pass(50);
+  act(() => useTVStore.setState((state) => ({ playbackRefreshNonce: state.playbackRefreshNonce + 1 })));
+  pass(50);
   expect(onStall).toHaveBeenCalledOnce();
 
   rerender(false);

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef } from 'react';
 
 import { Stopwatch } from '../../lib/Stopwatch';
 import { getLogger } from '../../services/logging/getLogger';
+import { selectPlaybackRefreshNonce, useTVStore } from '../../stores/tv/tvStore';
 import { useLatest } from '../useLatest';
 
 const log = getLogger('media-stall-watchdog');
@@ -33,7 +34,8 @@ export function useMediaStallWatchdog({
     sinceChange.current ??= new Stopwatch();
     sinceChange.current.start();
   }, []);
-  useEffect(resetTimer, [resetTimer, currentMediaId]);
+  const showingNumber = useTVStore(selectPlaybackRefreshNonce);
+  useEffect(resetTimer, [resetTimer, showingNumber]);
 
   useEffect(() => {
     if (!enabled) return undefined;

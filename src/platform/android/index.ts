@@ -7,6 +7,7 @@ import { answerOf } from './answerOf';
 import { androidGlobalErrors, androidKeepAwake, androidSplash } from './application';
 import { androidFiles } from './files';
 import { androidHttp } from './http';
+import { androidRemoteControl } from './remoteControl';
 import { androidKeyValueStore, androidSecureStore } from './stores';
 import {
   androidApplicationState,
@@ -33,6 +34,7 @@ export const androidDevice: Device = {
   globalErrors: androidGlobalErrors,
   splash: androidSplash,
   keepAwake: androidKeepAwake,
+  remoteControl: androidRemoteControl,
   updater: androidUpdater,
   build: androidBuild,
   hardware: androidHardware,

@@ -2,35 +2,40 @@ import { NamedEvents } from '../NamedEvents';
 import type { VideoEvents, VideoPlayer, VideoPlayers, VideoStatus } from '../players';
 import { pageAddress } from './addresses';
 
+const FILL = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
+
 /** A `<video>` element as the player sees it. The browser drops the events of a source that was replaced. */
 export class BrowserVideoPlayer implements VideoPlayer {
   /** For the view that shows it. */
-  readonly element = document.createElement('video');
-  /** Stands behind the element, which is empty until the browser has drawn the first frame of a new source. */
-  readonly lastFrame = document.createElement('canvas');
+  readonly view = document.createElement('div');
   status: VideoStatus = 'idle';
   isPlaying = false;
+  private element = this.makeElement();
+  /** Shows the last frame of the film before, until the next one has drawn something. */
+  private before: HTMLVideoElement | HTMLCanvasElement | null = null;
   private shouldPlay = false;
   private readonly events = new NamedEvents<VideoEvents>();
 
   constructor(source: string | null = null) {
-    this.element.preload = 'auto';
-    this.element.playsInline = true;
-    this.listenToElement();
-    void this.replace(source);
+    this.view.append(this.element);
+    if (source !== null) void this.replace(source);
   }
 
   async replace(source: string | null): Promise<void> {
-    this.keepLastFrame();
-    if (source !== null) {
-      this.element.src = pageAddress(source);
-      // A new source pauses the element.
-      if (this.shouldPlay) this.play();
+    const isSeen = this.view.checkVisibility({ opacityProperty: true });
+    // Behind a picture, nobody would miss it.
+    if (!isSeen) this.forgetBefore();
+    const keepsFrame = isSeen && hasFrame(this.element);
+    if (source === null) {
+      if (keepsFrame) this.copyLastFrame();
+      empty(this.element);
       return;
     }
-    // Loading nothing frees the decoder.
-    this.element.removeAttribute('src');
-    this.element.load();
+    if (keepsFrame) this.leaveElement();
+    this.element.src = pageAddress(source);
+    this.element.requestVideoFrameCallback(() => this.forgetBefore());
+    // A new source pauses the element.
+    if (this.shouldPlay) this.play();
   }
 
   play(): void {
@@ -50,9 +55,9 @@ export class BrowserVideoPlayer implements VideoPlayer {
   release(): void {
     this.events.clear();
     this.pause();
-    void this.replace(null);
-    this.element.remove();
-    this.lastFrame.remove();
+    this.forgetBefore();
+    empty(this.element);
+    this.view.remove();
   }
 
   get position(): number {
@@ -91,9 +96,47 @@ export class BrowserVideoPlayer implements VideoPlayer {
     return this.events.on(event, listener);
   }
 
-  private listenToElement(): void {
+  private makeElement(): HTMLVideoElement {
+    const element = document.createElement('video');
+    Object.assign(element, { preload: 'auto', playsInline: true });
+    Object.assign(element.style, FILL);
+    this.listenTo(element);
+    return element;
+  }
+
+  /** The next film gets an element of its own, in front of this one: a copy of the frame would hold it up. */
+  private leaveElement(): void {
+    this.forgetBefore();
+    const { element } = this;
+    const { loop, volume, muted } = element;
+    element.pause();
+    this.before = element;
+    this.element = Object.assign(this.makeElement(), { loop, volume, muted });
+    this.view.append(this.element);
+    queueMicrotask(() => this.changePlaying(false));
+  }
+
+  /** For when the decoder has to go. */
+  private copyLastFrame(): void {
+    this.forgetBefore();
+    const { videoWidth: width, videoHeight: height } = this.element;
+    this.before = Object.assign(document.createElement('canvas'), { width, height });
+    Object.assign(this.before.style, FILL);
+    this.before.getContext('2d')?.drawImage(this.element, 0, 0);
+    this.view.prepend(this.before);
+  }
+
+  private forgetBefore(): void {
+    if (this.before instanceof HTMLVideoElement) empty(this.before);
+    this.before?.remove();
+    this.before = null;
+  }
+
+  private listenTo(element: HTMLVideoElement): void {
     const on = (event: keyof HTMLMediaElementEventMap, react: () => void) =>
-      this.element.addEventListener(event, react);
+      element.addEventListener(event, () => {
+        if (element === this.element) react();
+      });
     on('emptied', () => {
       this.changePlaying(false);
       this.changeStatus('idle');
@@ -104,15 +147,15 @@ export class BrowserVideoPlayer implements VideoPlayer {
       this.changeStatus('loading');
     });
     on('canplay', () => this.changeStatus('readyToPlay'));
-    // Or a film after a picture would begin with the end of the one before.
-    on('loadeddata', () => this.keepLastFrame());
     on('loadedmetadata', () => {
-      const videoTracks = this.element.videoWidth > 0 ? [{ isSupported: true }] : [];
+      const videoTracks = element.videoWidth > 0 ? [{ isSupported: true }] : [];
       this.events.emit('sourceLoaded', { duration: this.duration, videoTracks });
     });
     on('playing', () => {
       this.changePlaying(true);
-      this.element.requestVideoFrameCallback(() => this.events.emit('picture', undefined));
+      element.requestVideoFrameCallback(() => {
+        if (element === this.element) this.events.emit('picture', undefined);
+      });
     });
     on('pause', () => this.changePlaying(false));
     on('ended', () => this.events.emit('end', undefined));
@@ -120,16 +163,9 @@ export class BrowserVideoPlayer implements VideoPlayer {
       this.status = 'error';
       this.events.emit('status', {
         status: 'error',
-        error: { message: this.element.error?.message ?? 'Unknown error' },
+        error: { message: element.error?.message ?? 'Unknown error' },
       });
     });
-  }
-
-  private keepLastFrame(): void {
-    const { videoWidth: width, videoHeight: height } = this.element;
-    if (width === 0) return;
-    Object.assign(this.lastFrame, { width, height });
-    this.lastFrame.getContext('2d')?.drawImage(this.element, 0, 0);
   }
 
   /** Browsers refuse sound until somebody has touched the page. */
@@ -153,6 +189,14 @@ export class BrowserVideoPlayer implements VideoPlayer {
     this.events.emit('status', { status });
   }
 }
+
+/** Loading nothing frees the decoder. */
+function empty(element: HTMLVideoElement): void {
+  element.removeAttribute('src');
+  element.load();
+}
+
+const hasFrame = ({ readyState }: HTMLVideoElement) => readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
 
 export const browserVideoPlayers: VideoPlayers = {
   create: ({ source } = {}) => new BrowserVideoPlayer(source),

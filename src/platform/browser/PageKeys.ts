@@ -1,20 +1,5 @@
 import type { KeyEvent, TVKeyEventModule } from '../nativeServices';
-
-/** The keyboard's keys as those of a remote control, with Android's codes. */
-const KEYS: Readonly<Record<string, { keyName: string; keyCode: number }>> = {
-  ArrowUp: { keyName: 'up', keyCode: 19 },
-  ArrowDown: { keyName: 'down', keyCode: 20 },
-  ArrowLeft: { keyName: 'left', keyCode: 21 },
-  ArrowRight: { keyName: 'right', keyCode: 22 },
-  Enter: { keyName: 'select', keyCode: 23 },
-  Escape: { keyName: 'back', keyCode: 4 },
-  F2: { keyName: 'menu', keyCode: 82 },
-  F3: { keyName: 'settings', keyCode: 176 },
-  F4: { keyName: 'tv_input', keyCode: 178 },
-  F6: { keyName: 'guide', keyCode: 172 },
-};
-
-const SYSTEM_KEYS = ['settings', 'tv_input', 'guide'];
+import { KNOWN_KEYS, remoteKeyOf, SYSTEM_KEYS } from './keyboard';
 
 /** The remote control's keys before the page sees them; a blocked one goes no further. */
 export class PageKeys implements TVKeyEventModule {
@@ -63,7 +48,7 @@ export class PageKeys implements TVKeyEventModule {
   }
 
   async getKnownKeys(): Promise<string[]> {
-    return Object.values(KEYS).map(({ keyName }) => keyName);
+    return [...KNOWN_KEYS];
   }
 
   private block(names: readonly string[]): void {
@@ -72,7 +57,7 @@ export class PageKeys implements TVKeyEventModule {
   }
 
   private hear(event: KeyboardEvent, action: KeyEvent['action']): void {
-    const key = KEYS[event.key];
+    const key = remoteKeyOf(event);
     if (!key) return;
     const isBlocked = this.isBlocking && this.blocked.has(key.keyName);
     if (isBlocked) {

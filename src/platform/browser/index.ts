@@ -14,6 +14,8 @@ import {
   pageRandom,
   pageUpdater,
 } from './page';
+import { PageFocus } from './PageFocus';
+import { pageRemoteControl } from './pageRemoteControl';
 import type { DeviceFacts } from './protocol';
 import { remoteFiles } from './remoteFiles';
 import { remoteKeyValueStore, remoteSecureStore } from './remoteStores';
@@ -25,6 +27,9 @@ export const browserDevice = createBrowserDevice(readFacts());
 function createBrowserDevice(facts: DeviceFacts): Device {
   const channel = new DeviceChannel(() => openWebSocket(ownSocketAddress('/device')));
   const { androidId, installedAt, startedAt, ...hardware } = facts.hardware;
+  const nativeServices = browserServices(channel);
+  // After them: a key that they swallow doesn't move the focus either.
+  new PageFocus();
   return {
     storage: remoteKeyValueStore(channel),
     secureStorage: remoteSecureStore(channel),
@@ -39,6 +44,7 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     // The page has no picture of its own before the player's, and the simulated television never sleeps.
     splash: { hold: async () => undefined, hide: async () => undefined },
     keepAwake: { acquire: async () => undefined, release: async () => undefined },
+    remoteControl: pageRemoteControl,
     updater: pageUpdater(channel, facts),
     build: facts.build,
     hardware: {
@@ -48,7 +54,7 @@ function createBrowserDevice(facts: DeviceFacts): Device {
       uptime: async () => Date.now() - Date.parse(startedAt),
     },
     display: pageDisplay,
-    nativeServices: browserServices(channel),
+    nativeServices,
     videoPlayers: browserVideoPlayers,
     images: { clearMemoryCache: async () => undefined },
   };

@@ -4,6 +4,7 @@ import { MemoryDisk } from './MemoryDisk';
 import { MemoryFiles } from './MemoryFiles';
 import { MemoryKeyValueStore } from './MemoryKeyValueStore';
 import { MemoryImages, MemoryVideoPlayers } from './MemoryPlayers';
+import { MemoryRemoteControl } from './MemoryRemoteControl';
 import { MemorySecureStore } from './MemorySecureStore';
 import { MemoryServer } from './MemoryServer';
 import { MemorySockets } from './MemorySockets';
@@ -50,6 +51,7 @@ interface Contents {
  *     device.sockets.newest.accept()             then receive(data), sent, fail(), end(code, reason)
  *     device.network.change({ isConnected: false });  device.applicationState.change('background')
  *     device.nativeServices.provided.AppHeartbeat = {…};  device.nativeServices.emit(event, payload)
+ *     device.remoteControl.press('left')         somebody is there
  *     device.build.variant = 'development'       build, hardware and updater facts are plain fields
  *     device.videoPlayers.created[0].finish()    also fail(message), load(duration)
  *     device.restart()                           a new device on what this one has stored
@@ -77,6 +79,7 @@ export class MemoryDevice implements Device {
   readonly globalErrors = new MemoryGlobalErrors();
   readonly splash = new MemorySplash();
   readonly keepAwake = new MemoryKeepAwake();
+  readonly remoteControl = new MemoryRemoteControl();
   readonly updater = new MemoryUpdater();
   readonly build = memoryBuild();
   readonly hardware = memoryHardware();

@@ -10,14 +10,9 @@ export function VideoView({ player, style }: VideoViewProps) {
   useLayoutEffect(() => {
     const place: unknown = frame.current;
     if (!(player instanceof BrowserVideoPlayer) || !(place instanceof HTMLElement)) return undefined;
-    const layers = [player.lastFrame, player.element];
-    for (const layer of layers) {
-      const fill = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
-      Object.assign(layer.style, fill);
-      place.append(layer);
-    }
+    place.append(player.view);
     return () => {
-      for (const layer of layers) if (layer.parentElement === place) layer.remove();
+      if (player.view.parentElement === place) player.view.remove();
     };
   }, [player]);
   return <View ref={frame} style={style} />;

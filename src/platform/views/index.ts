@@ -1,3 +1,6 @@
+export { FocusableView } from './FocusableView';
+export { FocusWindow } from './FocusWindow';
+export { GradientView } from './GradientView';
 export { ImageView } from './ImageView';
-export type { ImageViewProps, VideoViewProps } from './props';
+export type { FocusNeighbours, ImageViewProps, VideoViewProps } from './props';
 export { VideoView } from './VideoView';

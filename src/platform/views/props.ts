@@ -1,4 +1,5 @@
-import type { StyleProp, ViewStyle } from 'react-native';
+import type { Ref } from 'react';
+import type { PressableProps, StyleProp, View, ViewStyle } from 'react-native';
 
 import type { VideoPlayer } from '../players';
 
@@ -21,5 +22,20 @@ export interface ImageViewProps {
   accessibilityLabel?: string;
   onLoad?: () => void;
   onError?: (error: Error) => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+export interface FocusableViewProps extends PressableProps {
+  ref?: Ref<View> | undefined;
+  isFocusable?: boolean;
+  /** Where the focus goes from here, in the place of what lies there. */
+  neighbours?: FocusNeighbours | undefined;
+}
+
+export type FocusNeighbours = Partial<Record<'up' | 'down' | 'left' | 'right', View | null | undefined>>;
+
+export interface GradientViewProps {
+  /** As CSS writes it. */
+  gradient: string;
   style?: StyleProp<ViewStyle>;
 }

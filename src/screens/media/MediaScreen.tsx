@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { MediaErrorState } from '../../components/player/MediaErrorState';
 import { ImageRenderer, isSamePicture, type Picture } from '../../components/player/ImageRenderer';
+import { shouldShowEmptyPlaylistState } from '../../components/player/playerStatus';
 import { VideoPlayerSection } from '../../components/player/VideoPlayerSection';
 import { PLAYER_COLORS } from '../../constants/colorPalettes';
 import { useImageMemoryRelease } from '../../hooks/media/useImageMemoryRelease';
@@ -13,12 +14,12 @@ import { getDeviceCapability } from '../../services/device/deviceCapability';
 import { getLogger } from '../../services/logging/getLogger';
 import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
+import { resolveImageDurationSeconds } from '../../services/media/playability';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { ImageTimer } from '../../services/player/ImageTimer';
 import { computePlaylistShape } from '../../services/player/playlistShape';
 import type { Showing } from '../../services/player/Showing';
 import { resolveNextVideoPreloadSource, resolveVideoSource } from '../../services/player/video/videoSource';
-import { selectGlobalMuted, selectGlobalVolume, useAudioStore } from '../../stores/audioStore';
 import {
   selectIsOTADownloading,
   selectIsShuttingDown,
@@ -66,26 +67,26 @@ export const MediaScreen = memo(function MediaScreen({
   isAllOutOfSchedule,
   onVideoPositionAdvance,
 }: MediaScreenProps) {
-  const refreshNonce = useTVStore(selectPlaybackRefreshNonce);
+  // It counts the showings: another number, and only that, is another showing.
+  const showingNumber = useTVStore(selectPlaybackRefreshNonce);
   const isShuttingDown = useTVStore(selectIsShuttingDown);
   const isOTADownloading = useTVStore(selectIsOTADownloading);
   const { playList, displayed, isEmptied } = useDisplayedMedia(medias, currentMedia);
   const { isSingleVideo, isSingleImage } = computePlaylistShape(playList);
-  const sessionKey = [displayed?.id, displayed?.type, refreshNonce, displayed?.displayDuration].join(':');
-  const { showing, ...boundary } = useMediaBoundary({
+  const { showing, rescue, ...boundary } = useMediaBoundary({
     onMediaStart,
     onMediaEnd,
     onError,
     itemCount: playList.length,
-    sessionKey,
+    showingNumber,
     isSingleVideo,
     guards: { isOTADownloading, isHeld, isShuttingDown },
   });
 
   // Before the players hear of it: what they are told then belongs to the new showing.
-  useLayoutEffect(() => showing.show(sessionKey, displayed), [showing, sessionKey, displayed]);
+  useLayoutEffect(() => showing.show(showingNumber, displayed), [showing, showingNumber, displayed]);
 
-  const verifiedPath = useMediaFile(displayed, { playList, sessionKey, showing });
+  const verifiedPath = useMediaFile(displayed, { playList, showingNumber, showing });
   const source = displayed && resolveVideoSource(displayed, verifiedPath);
   const wanted: Picture | null =
     displayed?.type === 'image' && verifiedPath
@@ -95,9 +96,19 @@ export const MediaScreen = memo(function MediaScreen({
   // Nothing is left to be shown.
   if (!displayed && seen) setSeen(null);
   const hasFailed = boundary.isNothingShown && seen === null;
-  const isEmpty = playList.length === 0 || hasFailed;
+  const isStatusShown = shouldShowEmptyPlaylistState({
+    activeMediaCount: hasFailed ? 0 : playList.length,
+    isAllOutOfSchedule,
+    isShuttingDown,
+    isUSBPlaylistActive: isHeld,
+  });
 
-  useImagePlaybackTimer({ media: wanted && !isHeld ? displayed : null, sessionKey, isSingleImage, showing });
+  useImagePlaybackTimer({
+    media: wanted && !isHeld ? displayed : null,
+    showingNumber,
+    isSingleImage,
+    showing,
+  });
   useImageMemoryRelease(displayed?.id);
   useMediaAutoRecovery({
     isOffline,
@@ -109,8 +120,6 @@ export const MediaScreen = memo(function MediaScreen({
 
   // Without a picture over it, the video's last frame is what people see until there is one.
   const isVideoInFront = displayed !== null && (displayed.type === 'video' || seen === null);
-  const volume = useAudioStore((state) => selectGlobalVolume(state) * state.radioDuckFactor);
-  const muted = useAudioStore(selectGlobalMuted);
   const preload = resolveNextVideoPreloadSource({
     allowPreload: getDeviceCapability().allowPreload,
     displayed,
@@ -119,7 +128,7 @@ export const MediaScreen = memo(function MediaScreen({
 
   return (
     <View style={styles.screen}>
-      {isEmpty && !isAllOutOfSchedule && !isShuttingDown && !isHeld ? (
+      {isStatusShown ? (
         <MediaErrorState
           isOffline={isOffline}
           isLoadingMedias={isLoadingMedias}
@@ -130,15 +139,12 @@ export const MediaScreen = memo(function MediaScreen({
         <View style={isVideoInFront ? [StyleSheet.absoluteFill, styles.video] : styles.hiddenVideo}>
           <VideoPlayerSection
             showing={showing}
+            rescue={rescue}
             inputs={{
               media: displayed,
-              sessionKey,
-              refreshNonce,
               source,
               preload,
               isSingleVideo,
-              volume,
-              muted,
               isHeld: isHeld || isOTADownloading,
               isShuttingDown,
             }}
@@ -149,9 +155,6 @@ export const MediaScreen = memo(function MediaScreen({
                 boundary.codec.onPicture();
               },
               onPositionAdvance: onVideoPositionAdvance,
-              onRemountNeeded: boundary.handleRecoveryRemount,
-              onRecoveryExhausted: boundary.handleRecoveryExhausted,
-              onRecovered: boundary.handleRecoverySuccess,
               onDecoderReleased: () => useTVStore.getState()._decoderReleaseResolver?.(),
             }}
           />
@@ -177,14 +180,14 @@ export const MediaScreen = memo(function MediaScreen({
 interface ImagePlaybackOptions {
   /** Null while no image can be seen. */
   media: Media | null;
-  sessionKey: string;
+  showingNumber: number;
   isSingleImage: boolean;
   showing: Showing;
 }
 
-function useImagePlaybackTimer({ media, sessionKey, isSingleImage, showing }: ImagePlaybackOptions): void {
+function useImagePlaybackTimer({ media, showingNumber, isSingleImage, showing }: ImagePlaybackOptions): void {
   const [timer] = useState(() => new ImageTimer(showing));
-  const isVisible = media !== null;
+  const seconds = media && resolveImageDurationSeconds(media);
   const run = useEventCallback(() => {
     timer.run(media, isSingleImage);
     // An earlier failure is over as soon as something is on the screen.
@@ -193,7 +196,7 @@ function useImagePlaybackTimer({ media, sessionKey, isSingleImage, showing }: Im
     log.warn('Recovering tvState from error to playing — media rendering OK', { id: media.id, tvState });
     useTVStore.setState({ tvState: 'playing', error: null });
   });
-  useEffect(run, [run, isVisible, sessionKey, isSingleImage]);
+  useEffect(run, [run, seconds, showingNumber, isSingleImage]);
   useEffect(() => () => timer.stop(), [timer]);
 }
 

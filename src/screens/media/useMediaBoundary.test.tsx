@@ -2,6 +2,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { pendingReloadCoordinator } from '../../services/restart/PendingReloadCoordinator';
 import { useFailurePause } from './useFailurePause';
 import { useMediaBoundary } from './useMediaBoundary';
 
@@ -11,7 +12,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a film that gets stuck again with a new player makes way for the next item', () => {
+const guards = { isOTADownloading: false, isHeld: false, isShuttingDown: false };
+
+test('an item gives way at its end, also when the restart that waited for this hangs', () => {
   const onMediaEnd = vi.fn();
   const { result } = renderHook(() =>
     useMediaBoundary({
@@ -19,40 +22,28 @@ test('a film that gets stuck again with a new player makes way for the next item
       onMediaEnd,
       onError: () => undefined,
       itemCount: 2,
-      sessionKey: '',
+      showingNumber: 1,
       isSingleVideo: false,
-      guards: {},
+      guards,
     }),
   );
-  const getStuck = () => act(() => result.current.handleRecoveryRemount());
-  const playOn = () => {
-    act(() => void vi.advanceTimersByTime(30_000));
-    result.current.handleRecoverySuccess();
-  };
-
-  result.current.showing.show('film', { id: 'film', type: 'video' });
-  getStuck();
-  expect(result.current.isVideoMounted).toBe(false);
-  playOn();
-  expect(result.current.isVideoMounted).toBe(true);
-  expect(onMediaEnd).not.toHaveBeenCalled();
-
-  getStuck();
-  expect(result.current.isVideoMounted).toBe(true);
+  const restart = vi.fn(() => new Promise<void>(() => undefined));
+  pendingReloadCoordinator.request('update', restart);
+  result.current.showing.show(1, { id: 'film', type: 'video' });
+  act(() => result.current.showing.end());
+  expect(restart).toHaveBeenCalledOnce();
   expect(onMediaEnd).toHaveBeenCalledOnce();
-
-  // The next one may have a new player too.
-  result.current.showing.show('another', { id: 'another', type: 'video' });
-  playOn();
-  getStuck();
-  expect(result.current.isVideoMounted).toBe(false);
 });
 
 test('a playlist of which nothing can be shown is tried ever more slowly, and at once when a new item comes', () => {
   const next = vi.fn();
-  const { result, rerender } = renderHook((key: string) => useFailurePause(2, key), { initialProps: 'a' });
+  const { result, rerender } = renderHook((number: number) => useFailurePause(2, number), {
+    initialProps: 1,
+  });
   const fail = (seconds: number) => {
     act(() => {
+      result.current.onFailure();
+      // An item that fails twice has failed once.
       result.current.onFailure();
       result.current.pauseBefore(next);
     });
@@ -64,11 +55,25 @@ test('a playlist of which nothing can be shown is tried ever more slowly, and at
   expect([fail(2), fail(3), fail(8)]).toEqual([3, 3, 4]);
 
   fail(0);
-  rerender('b');
+  rerender(2);
   act(() => void vi.advanceTimersByTime(60_000));
   expect(next).toHaveBeenCalledTimes(4);
 
   act(() => result.current.onPicture());
   expect(result.current.isNothingShown).toBe(false);
-  expect(fail(0)).toBe(5);
+  act(() => result.current.pauseBefore(next));
+  expect(fail(0)).toBe(6);
+});
+
+test('a film that can’t be played takes nothing from the picture beside it, which never left the screen', () => {
+  const next = vi.fn();
+  const { result } = renderHook(() => useFailurePause(2, 1));
+  for (let lap = 1; lap <= 10; lap++) {
+    act(() => {
+      result.current.onFailure();
+      result.current.pauseBefore(next);
+      result.current.pauseBefore(next);
+    });
+  }
+  expect(next).toHaveBeenCalledTimes(20);
 });

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 
 import { useEventCallback } from '../../hooks/useEventCallback';
+import { useMediaDownloadStatus } from '../../hooks/media/useMediaDownloadStatus';
 import { useMediaCacheVerification } from '../../hooks/media/useMediaCacheVerification';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
@@ -17,12 +18,22 @@ const MOST_SKIPS = 10;
 /** The file of the item on the screen, or null: then the screen moves on, at once when it has others to show. */
 export function useMediaFile(
   media: Media | null,
-  { playList, sessionKey, showing }: { playList: readonly Media[]; sessionKey: string; showing: Showing },
+  {
+    playList,
+    showingNumber,
+    showing,
+  }: {
+    playList: readonly Media[];
+    showingNumber: number;
+    showing: Showing;
+  },
 ): string | null {
-  const { isThere, path } = useMediaCacheVerification(media, sessionKey);
+  const { isThere, path } = useMediaCacheVerification(media, showingNumber);
   const id = media?.id;
   const hasAlternatives = playList.some((item) => item.id !== id && isOnDisk(item));
-  useSkip(media, isThere, hasAlternatives);
+  const isDownloading = useMediaDownloadStatus(media);
+  // What is still being fetched isn't there, whatever the disk will say.
+  useSkip(media, isDownloading ? (isThere ?? false) : isThere, hasAlternatives);
 
   const giveUp = useEventCallback((waitedFor: string) => {
     if (showing.media?.id !== waitedFor) return;

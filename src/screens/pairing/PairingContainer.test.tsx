@@ -40,6 +40,8 @@ test('the screen follows the store, and its retry button asks for a new code', (
 
   act(() => useTVStore.setState({ codeGenerationError: null, pairingCode: '482915' }));
   screen.getByText('482915');
+  act(() => useTVStore.setState({ pairingCode: '', removalInProgress: true }));
+  screen.getByText('Removendo TV e preparando novo pareamento...');
 });
 
 test('a paired screen says after a minute that nothing is published, until a media arrives', async () => {

@@ -14,7 +14,7 @@ import type { TvState } from '../../constants/events';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useGlide } from '../../hooks/useGlide';
 import { getLogger } from '../../services/logging/getLogger';
-import type { PairingCodeMetadata } from '../../stores/tv/state';
+import type { PairingCodeMetadata } from '../../services/websocket/pairing/pairingCodeMetadata';
 
 const log = getLogger('pairing-screen');
 
@@ -136,9 +136,7 @@ function CodeStage({
   if (isGeneratingCode) {
     return (
       <LoadingCodeIndicator
-        message={
-          isPostUnpair ? 'Removendo TV e preparando novo pareamento...' : 'Gerando código de pareamento...'
-        }
+        {...(isPostUnpair && { message: 'Removendo TV e preparando novo pareamento...' })}
         timeRemaining={codeGenerationTimeout}
       />
     );

@@ -25,7 +25,7 @@ function selectPairing(state: TVStore) {
     error: state.error,
     reconnectAttempts: state.reconnectAttempts,
     isReconnecting: state.connecting,
-    isGeneratingCode: state.isGeneratingCode,
+    isGeneratingCode: state.isGeneratingCode || state.removalInProgress,
     codeGenerationError: state.codeGenerationError,
     onRetryCodeGeneration: selectGenerateNewCode(state),
     isPostUnpair: state.removalInProgress,

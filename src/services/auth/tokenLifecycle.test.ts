@@ -220,10 +220,10 @@ test('dates the login of an old version, which could not be stored without', asy
 test('renews a token that the server refuses though it looks good, but not without end', async () => {
   await persistence.saveAuthData({ ...LOGIN, expiresAt: fromNow(86_400_000) });
   expect(await lifecycle.ensureValidToken()).toMatchObject({ kind: 'ok' });
-  expect(await lifecycle.renewRefused()).toMatchObject({ kind: 'refreshed' });
+  expect(await lifecycle.renewDoubted()).toMatchObject({ kind: 'refreshed' });
   for (let minute = 0; minute < 60; minute += 1) {
     await vi.advanceTimersByTimeAsync(60_000);
-    await lifecycle.renewRefused();
+    await lifecycle.renewDoubted();
   }
   expect(device.server.requests.length).toBeLessThan(10);
 });

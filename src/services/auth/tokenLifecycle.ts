@@ -19,7 +19,7 @@ const log = getLogger('token-lifecycle');
 
 /** A screen's clock is rarely exact. */
 export const CLOCK_SKEW_MS = 30_000;
-const REFUSAL_PAUSE = { baseMs: 30_000, maxMs: 1_800_000 };
+const DOUBT_PAUSE = { baseMs: 30_000, maxMs: 1_800_000 };
 
 export interface RefreshedOutcome {
   kind: 'refreshed';
@@ -64,9 +64,11 @@ export class TokenLifecycle {
   );
   /** The server may take each refresh token only once, so an answer that couldn't be stored is the only way on. */
   private unsaved: Renewal | null = null;
-  /** In a row: the server gave a token, and refused it soon after. */
+  /** In a row: the server gave a token and refused it soon after, or refused to give one. */
   private vainRenewals = 0;
-  private readonly sinceRefusal = new Stopwatch();
+  private readonly sinceDoubt = new Stopwatch();
+  /** Of the token that the last doubt brought. */
+  private expiry: string | null = null;
 
   constructor(
     private readonly persistence: Pick<
@@ -88,17 +90,19 @@ export class TokenLifecycle {
   }
 
   /**
-   * For a token that the server has refused, whatever its date says by this screen's clock. A server in trouble may
-   * refuse each new one as well, so the renewals are spaced out. Never rejects.
+   * For a token that has expired, or that the server has refused whatever its date says. A server in trouble may refuse
+   * each new one as well, so the renewals are spaced out. Never rejects.
    */
-  async renewRefused(): Promise<TokenRefreshOutcome> {
+  async renewDoubted(): Promise<TokenRefreshOutcome> {
     if (this.flight.isRunning) return this.forceRefreshNow();
-    if (!this.sinceRefusal.isWithin(2 * REFUSAL_PAUSE.maxMs)) this.vainRenewals = 0;
-    const pauseMs = computeBackoffDelay({ attempt: this.vainRenewals, ...REFUSAL_PAUSE });
-    if (this.sinceRefusal.isWithin(pauseMs)) return { kind: 'failed', reason: 'too_soon' };
-    this.sinceRefusal.start();
+    const hasServed = this.expiry !== null && isPastWithSkew(this.expiry);
+    if (hasServed || !this.sinceDoubt.isWithin(2 * DOUBT_PAUSE.maxMs)) this.vainRenewals = 0;
+    const pauseMs = computeBackoffDelay({ attempt: this.vainRenewals, ...DOUBT_PAUSE });
+    if (this.sinceDoubt.isWithin(pauseMs)) return { kind: 'failed', reason: 'too_soon' };
+    this.sinceDoubt.start();
     const outcome = await this.forceRefreshNow();
-    if (outcome.kind === 'refreshed') this.vainRenewals += 1;
+    if (outcome.kind !== 'failed') this.vainRenewals += 1;
+    this.expiry = outcome.kind === 'refreshed' ? outcome.expiresAt : null;
     return outcome;
   }
 

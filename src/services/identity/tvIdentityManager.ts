@@ -23,6 +23,7 @@ export class TvIdentityManager {
 
   private readonly turns = new InTurn();
   private readonly creating = new SingleFlight<string>();
+  private readonly recovering = new SingleFlight<RecoveredPairing | null>();
   private readonly listeners = new Listeners<Parameters<TvIdListener>>((error) =>
     log.warn('tvIdentityManager.listener_failed', { error: errorText(error) }),
   );
@@ -78,17 +79,20 @@ export class TvIdentityManager {
    * The pairing that the server remembers of this device, whose TV id then takes the place of the one made at this
    * start: the tokens are of no use under another. Rejects when the server had no answer.
    */
-  async tryRecoverFromServer(): Promise<RecoveredPairing | null> {
-    const { wipes } = this;
-    const pairing = await this.recovery.tryRecoverPairingByDevice();
-    // An answer that was on its way during a factory reset would pair the screen again.
-    if (!pairing || this.wipes !== wipes) return null;
-    try {
-      await this.syncWithServer(pairing.tvId);
-    } catch (error) {
-      log.warn('tvIdentityManager.recover.persist_failed', { error: errorText(error) });
-    }
-    return pairing;
+  tryRecoverFromServer(): Promise<RecoveredPairing | null> {
+    // Each answer brings tokens that end those of the last one.
+    return this.recovering.run(async () => {
+      const { wipes } = this;
+      const pairing = await this.recovery.tryRecoverPairingByDevice();
+      // An answer that was on its way during a factory reset would pair the screen again.
+      if (!pairing || this.wipes !== wipes) return null;
+      try {
+        await this.syncWithServer(pairing.tvId);
+      } catch (error) {
+        log.warn('tvIdentityManager.recover.persist_failed', { error: errorText(error) });
+      }
+      return pairing;
+    });
   }
 
   /** The only way to delete the TV id. `source` names the caller. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { KeyValueStore } from '../../platform';
 import { createMemoryDevice } from '../../platform/memory';
+import { LogThrottle } from './LogThrottle';
 
 let printed: Record<'log' | 'warn' | 'error', string[]>;
 
@@ -46,6 +47,19 @@ test('a repeated line is printed once per window and counted when it has closed,
   ]);
   expect(printed.warn).toHaveLength(3);
   expect(buffered()).toHaveLength(7);
+});
+
+test('a throttle can be asked for all that it keeps back, and emptied', () => {
+  let now = 0;
+  const throttle = new LogThrottle(5000, { now: () => now });
+  for (const key of ['a', 'b', 'a', 'a']) throttle.record(key);
+  now = 2000;
+  expect(throttle.flushAll()).toEqual([{ key: 'a', suppressed: 2, windowMs: 2000 }]);
+  expect(throttle.record('a')).toEqual({ emit: true, flushes: [] });
+  throttle.record('a');
+  throttle.reset();
+  now = 9000;
+  expect(throttle.record('a')).toEqual({ emit: true, flushes: [] });
 });
 
 test('sensitive fields are masked on the console and in the buffer', async () => {
@@ -151,6 +165,13 @@ test('the log session outlives a start, the boot does not', async () => {
   const second = await boot(storage);
   expect(second.ids.sessionId).toBe(first.ids.sessionId);
   expect(second.ids.bootId).not.toBe(first.ids.bootId);
+
+  const { resetLogSession, getLogContext } = await import('./logContext');
+  await resetLogSession(storage);
+  expect(getLogContext().bootId).toBe(second.ids.bootId);
+  expect(getLogContext().sessionId).not.toBe(first.ids.sessionId);
+  vi.resetModules();
+  expect((await boot(storage)).ids.sessionId).toBe(getLogContext().sessionId);
 
   storage.fail('get');
   vi.resetModules();

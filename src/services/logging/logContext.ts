@@ -23,6 +23,7 @@ export async function initLogContext(storage: KeyValueStore = device.storage): P
   if (isInitialized) return context;
   try {
     const stored = await storage.get(SESSION_KEY);
+    if (isInitialized) return context;
     context = { bootId, sessionId: stored || createId('s') };
     if (!stored) await storage.set(SESSION_KEY, context.sessionId);
   } catch {
@@ -30,6 +31,17 @@ export async function initLogContext(storage: KeyValueStore = device.storage): P
   }
   isInitialized = true;
   return context;
+}
+
+/** Begins a new series of starts, at once. */
+export async function resetLogSession(storage: KeyValueStore = device.storage): Promise<void> {
+  context = { bootId, sessionId: createId('s') };
+  isInitialized = true;
+  try {
+    await storage.set(SESSION_KEY, context.sessionId);
+  } catch {
+    // As above: the next start then goes on with the old one.
+  }
 }
 
 function createId(prefix: string): string {

@@ -27,18 +27,22 @@ export class LayoutPictures {
     return running;
   }
 
-  /** The number of pictures that are on the disk now. */
+  /**
+   * Takes all pictures of the page that the screen holds; they stay on the disk until it holds another one. Gives the
+   * number of those that are there now.
+   */
   async prefetchImages(urls: readonly string[]): Promise<number> {
     const distinct = [...new Set(urls)].filter((url) => url !== '');
     if (distinct.length === 0) return 0;
-    let cached = 0;
+    const cached: string[] = [];
     for (let start = 0; start < distinct.length; start += AT_ONCE) {
       const group = distinct.slice(start, start + AT_ONCE);
       const paths = await Promise.all(group.map((url) => this.ensureImageCached(url)));
-      cached += paths.filter((path) => path !== null).length;
+      cached.push(...paths.filter((path) => path !== null));
     }
-    log.info('editor.prefetchImages', { total: distinct.length, cached });
-    return cached;
+    await this.rooms.keptPictures.holdForPage(cached);
+    log.info('editor.prefetchImages', { total: distinct.length, cached: cached.length });
+    return cached.length;
   }
 
   private async provide(url: string): Promise<string | null> {

@@ -112,7 +112,7 @@ function toStored(media: Media): Media {
   };
 }
 
-function isStoredMedia(value: unknown): value is Media {
+export function isStoredMedia(value: unknown): value is Media {
   if (!isRecord(value)) return false;
   const { id, type, title, url } = value;
   return [id, type, title, url ?? ''].every((text) => typeof text === 'string') && url !== null;

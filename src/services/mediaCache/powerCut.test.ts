@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { serveFile } from '../../platform/memory/serveFile';
 import type { Media } from '../media/Media';
 import { makeRooms } from './rooms';
 
@@ -29,15 +30,9 @@ async function filesOf(device: MemoryDevice): Promise<Map<string, string>> {
 /** One evening of a screen: the server has a new version of everything, and the line is bad. */
 async function play(device: MemoryDevice, version: number, breakAfter: () => number | undefined) {
   const rooms = makeRooms(device);
-  device.server.answer(/./, ({ url, headers }) => {
-    const film = filmOf(url.at(-5) ?? '', version);
-    const from = Number(/\d+/.exec(headers['range'] ?? '')?.[0] ?? 0);
-    const lostAfter = breakAfter();
-    return {
-      status: from > 0 ? 206 : 200,
-      body: film.slice(from),
-      ...(lostAfter !== undefined && { breakAfter: lostAfter }),
-    };
+  device.server.answer(/./, (request) => {
+    const film = filmOf(request.url.at(-5) ?? '', version);
+    return serveFile(film, { etag: `"${version}"`, breakAfter: breakAfter() })(request);
   });
   const stored = (await rooms.storedList.read()) ?? [];
   for (const id of 'abcd') {

@@ -13,6 +13,7 @@
 import { Listeners } from '../../lib/Listeners';
 import { device, type Device } from '../../platform';
 import type { Media } from '../media/Media';
+import { type Screen, screen } from '../screen';
 import { CacheSession } from './CacheSession';
 import { DownloadEventSinks } from './download/DownloadEventSinks';
 import { Downloader } from './download/Downloader';
@@ -51,7 +52,7 @@ export interface CacheRooms {
   readonly downloader: Downloader;
 }
 
-export function makeRooms(on: CacheDevice = device): CacheRooms {
+export function makeRooms(on: CacheDevice = device, owner: Pick<Screen, 'isConnected'> = screen): CacheRooms {
   const session = new CacheSession();
   const directory = new CacheDirectory(on.files, on.digests);
   const storedList = new StoredMediaList(on.storage);
@@ -77,5 +78,5 @@ export function makeRooms(on: CacheDevice = device): CacheRooms {
     transfers,
     running: new RunningDownloads(),
   };
-  return { ...rooms, downloader: new Downloader(rooms, new FreeSpace(on.files, unneeded, transfers)) };
+  return { ...rooms, downloader: new Downloader(rooms, new FreeSpace(on.files, unneeded, transfers), owner) };
 }

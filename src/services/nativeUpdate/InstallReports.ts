@@ -8,8 +8,10 @@ const log = getLogger('native-update');
 /** An update has few phases: whatever is older says nothing new. */
 const MOST_HELD = 20;
 
+export const NATIVE_UPDATE_REPORT_PHASES = ['downloading', 'installing', 'installed', 'failed'] as const;
+
 interface Report {
-  phase: 'downloading' | 'installing' | 'installed' | 'failed';
+  phase: (typeof NATIVE_UPDATE_REPORT_PHASES)[number];
   version: string;
   versionCode: number;
   detail?: string;

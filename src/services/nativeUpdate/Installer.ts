@@ -3,6 +3,7 @@ import { inTime } from '../../lib/inTime';
 import { sleep } from '../../lib/sleep';
 import type { InstallCapabilities, NativeUpdateModule } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { appLifecycle, SYSTEM_QUESTION_MS, type AppLifecycleManager } from '../supervision/appLifecycle';
 import type { InstallMethod } from './payload';
 
 const log = getLogger('native-update');
@@ -13,7 +14,13 @@ const INSTALL_LIMIT_MS = 15_000;
 
 /** The installer of the application's package, of which every call ends. */
 export class Installer {
-  constructor(private readonly native: NativeUpdateModule) {}
+  constructor(
+    private readonly native: NativeUpdateModule,
+    private readonly lifecycle: Pick<
+      AppLifecycleManager,
+      'markIntentionalSystemActivity' | 'clearIntentionalSystemActivity'
+    > = appLifecycle,
+  ) {}
 
   async getInstallCapabilities(): Promise<InstallCapabilities | null> {
     const capabilities = await this.ask('Failed to get install capabilities', () =>
@@ -42,8 +49,15 @@ export class Installer {
   async install(path: string, method: InstallMethod): Promise<void> {
     const isSilent = method === 'silent';
     const timeUp = sleep(INSTALL_LIMIT_MS);
-    const result = await Promise.race([this.native.installApk(toFsPath(path), isSilent), timeUp]);
-    log.info('Resposta do installApk', { result, isSilent });
+    // The system's question lies over the player until somebody has answered it.
+    if (!isSilent) this.lifecycle.markIntentionalSystemActivity(SYSTEM_QUESTION_MS);
+    try {
+      const result = await Promise.race([this.native.installApk(toFsPath(path), isSilent), timeUp]);
+      log.info('Resposta do installApk', { result, isSilent });
+    } catch (error) {
+      if (!isSilent) this.lifecycle.clearIntentionalSystemActivity();
+      throw error;
+    }
     if (!isSilent) return;
     await timeUp;
     log.warn(

@@ -7,14 +7,14 @@ import { guarded, guardedSync } from '../../lib/guarded';
 import { schemaIssuesText } from '../../lib/schemaIssues';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { sleep } from '../../lib/sleep';
-import { device, type Device } from '../../platform';
+import { device, type Device, type InstallCapabilities } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
 import { acquireUpdateLock, releaseUpdateLock } from '../restart/updateCoordinator';
 import { screen, type Screen } from '../screen';
 import { getNetworkReachability, isReachableForDownload } from '../updates/networkReachability';
 import { pausingVideos } from '../updates/pausingVideos';
-import { evaluateEligibility, resolveInstallMethod } from './eligibility';
+import { evaluateEligibility, resolveInstallMethod, type Eligibility } from './eligibility';
 import { Installer } from './Installer';
 import { InstallReports } from './InstallReports';
 import { useNativeUpdateStore, type createNativeUpdateStatus } from './nativeUpdateStatus';
@@ -105,6 +105,25 @@ export class NativeUpdate {
     if (interrupted) await this.takeInHand(interrupted);
   };
 
+  readonly checkEligibility = (
+    payload: NativeUpdatePayload,
+    capabilities: InstallCapabilities | null,
+  ): Eligibility =>
+    evaluateEligibility(
+      payload,
+      {
+        versionCode: this.installedVersionCode(capabilities),
+        signatureSha256: capabilities?.signatureSha256 ?? null,
+        supportedAbis: capabilities?.supportedAbis ?? [],
+      },
+      this.apiHost,
+    );
+
+  private installedVersionCode(capabilities: InstallCapabilities | null): number {
+    const build = Number.parseInt(this.platform.build.nativeBuild ?? '', 10);
+    return capabilities?.currentVersionCode ?? (Number.isNaN(build) ? -1 : build);
+  }
+
   private async takeInHand(payload: NativeUpdatePayload): Promise<void> {
     const installer = this.findInstaller();
     if (!installer) return log.info('NativeUpdateModule indisponível (APK antigo) — ignorando update nativo');
@@ -142,7 +161,7 @@ export class NativeUpdate {
       return null;
     };
     const record = await this.pending.readPendingUpdate();
-    if (isSameBuildQuarantined(record, versionCode)) {
+    if (isSameBuildQuarantined(record, payload)) {
       log.error('Update nativo em quarentena — build recusado', { versionCode, attempts: record.attempts });
       this.reports.reportNativeUpdateStatus(
         'failed',
@@ -159,23 +178,17 @@ export class NativeUpdate {
     });
     const capabilities = await installer.getInstallCapabilities();
     if (capabilities) this.status.setState({ capabilities });
-    const build = Number.parseInt(this.platform.build.nativeBuild ?? '', 10);
-    const installed = {
-      versionCode: capabilities?.currentVersionCode ?? (Number.isNaN(build) ? -1 : build),
-      signatureSha256: capabilities?.signatureSha256 ?? null,
-      supportedAbis: capabilities?.supportedAbis ?? [],
-    };
-    const { eligible, reason } = evaluateEligibility(payload, installed, this.apiHost);
+    const { eligible, reason } = this.checkEligibility(payload, capabilities);
     if (!eligible) {
       // Servers also offer what the screen has already, and that is no failure.
-      if (versionCode > installed.versionCode) {
+      if (versionCode > this.installedVersionCode(capabilities)) {
         this.reports.reportNativeUpdateStatus('failed', payload, reason ?? undefined);
       }
       return refuse(reason ?? 'inelegível');
     }
 
     // From here on it is worth another attempt, whatever comes in between.
-    await this.pending.savePendingUpdate(payload, 'downloading', await this.pending.attemptsOf(versionCode));
+    await this.pending.savePendingUpdate(payload, 'downloading');
     if (!isReachableForDownload(await getNetworkReachability(this.platform.network))) {
       return this.postpone('offline');
     }
@@ -225,7 +238,6 @@ export class NativeUpdate {
   }
 
   private async download(payload: NativeUpdatePayload): Promise<string> {
-    const attempts = await this.pending.attemptsOf(payload.versionCode);
     this.reports.reportNativeUpdateStatus('downloading', payload);
     this.status.setState({ isDownloading: true, downloadProgress: 0 });
     try {
@@ -233,12 +245,12 @@ export class NativeUpdate {
         this.packages.downloadApk(payload, (downloadProgress) => this.status.setState({ downloadProgress })),
       );
       this.interruptions = 0;
-      await this.pending.savePendingUpdate(payload, 'downloaded', attempts);
+      await this.pending.savePendingUpdate(payload, 'downloaded');
       return path;
     } catch (error) {
       // What the line or the server did wrong may go well another time.
       if (error instanceof WrongPackage) {
-        await this.pending.savePendingUpdate(payload, 'downloading', attempts + 1);
+        await this.pending.bumpInstallAttempt(payload, 'downloading');
       } else this.resumeLater();
       throw error;
     } finally {
@@ -256,8 +268,7 @@ export class NativeUpdate {
     this.status.setState({ isInstalling: true });
     // The download may have outlasted the lease.
     this.lock.acquire('native');
-    const attempts = (await this.pending.attemptsOf(payload.versionCode)) + 1;
-    await this.pending.savePendingUpdate(payload, 'installing', attempts);
+    await this.pending.bumpInstallAttempt(payload, 'installing');
     this.reports.reportNativeUpdateStatus('installing', payload);
     this.rest(true);
     try {

@@ -38,11 +38,20 @@ export function classifyPendingOnBoot(
   return now - savedAt > RESUME_TTL_MS ? 'stale' : 'resume';
 }
 
+export const shouldResume = (...known: Parameters<typeof classifyPendingOnBoot>): boolean =>
+  classifyPendingOnBoot(...known) === 'resume';
+
+/** An offer that was wrong about its file can be put right under the same number. */
+const isSamePackage = (one: NativeUpdatePayload, other: NativeUpdatePayload): boolean =>
+  (['versionCode', 'md5', 'sha256', 'sizeBytes'] as const).every(
+    (fact) => (one[fact] ?? null) === (other[fact] ?? null),
+  );
+
 export const isSameBuildQuarantined = (
   record: NativeUpdatePendingRecord | null,
-  versionCode: number,
+  payload: NativeUpdatePayload,
 ): record is NativeUpdatePendingRecord =>
-  record?.payload.versionCode === versionCode && record.attempts >= MAX_INSTALL_ATTEMPTS;
+  record !== null && isSamePackage(record.payload, payload) && record.attempts >= MAX_INSTALL_ATTEMPTS;
 
 /** The one record, on the device's storage. No failure of it stops an update. */
 export class PendingInstall {
@@ -53,21 +62,28 @@ export class PendingInstall {
     return text ? safeJsonParse(text, null, RecordSchema) : null;
   }
 
-  /** How often this build has failed here. */
-  async attemptsOf(versionCode: number): Promise<number> {
-    const record = await this.readPendingUpdate();
-    return record?.payload.versionCode === versionCode ? record.attempts : 0;
-  }
-
+  /** The attempts at the same package stay counted; another one begins anew. */
   async savePendingUpdate(
     payload: NativeUpdatePayload,
     phase: NativeUpdatePendingRecord['phase'],
-    attempts: number,
+    addedAttempts = 0,
   ): Promise<void> {
-    const record: NativeUpdatePendingRecord = { payload, phase, savedAt: Date.now(), attempts };
+    const before = await this.readPendingUpdate();
+    const attempts = before && isSamePackage(before.payload, payload) ? before.attempts : 0;
+    const record: NativeUpdatePendingRecord = {
+      payload,
+      phase,
+      savedAt: Date.now(),
+      attempts: attempts + addedAttempts,
+    };
     await guarded(log.warn, 'Falha ao persistir update pendente (não crítico)', () =>
       this.storage.set(STORAGE_KEY, JSON.stringify(record)),
     );
+  }
+
+  /** An installation counts before it begins: most likely, this process doesn't live to see its end. */
+  bumpInstallAttempt(payload: NativeUpdatePayload, phase: NativeUpdatePendingRecord['phase']): Promise<void> {
+    return this.savePendingUpdate(payload, phase, 1);
   }
 
   async clearPendingUpdate(): Promise<void> {

@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { InstallCapabilities } from '../../platform';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import { UpdateCoordinator } from '../restart/updateCoordinator';
+import { AppLifecycleManager } from '../supervision/appLifecycle';
+import { Installer } from './Installer';
 import { InstallReports } from './InstallReports';
 import { NativeUpdate } from './NativeUpdate';
 import { createNativeUpdateStatus } from './nativeUpdateStatus';
@@ -155,6 +157,37 @@ test('a build that fails three times is refused, also after restarts, until anot
   void run.update.handleOffer({ ...OFFER, versionCode: 3 });
   await pass(600);
   expect(installApk).toHaveBeenCalledTimes(4);
+});
+
+test('a package that was announced with a wrong digest is taken when it is put right', async () => {
+  const { update, status } = start();
+  const mistaken = { ...OFFER, md5: '0'.repeat(32) };
+  for (const _ of [1, 2, 3, 4]) await update.handleOffer(mistaken);
+  expect(status.getState().ineligibleReason).toContain('quarentena');
+  void update.handleOffer(OFFER);
+  await pass(600);
+  expect(installApk).toHaveBeenCalledOnce();
+});
+
+test("the question of an assisted installation is an expected absence, until the system won't even ask", async () => {
+  const lifecycle = new AppLifecycleManager(device.applicationState);
+  const heard: boolean[] = [];
+  lifecycle.subscribe(({ phase, isExpected }) => phase === 'background' && heard.push(isExpected));
+  const install = async (method: 'silent' | 'assisted', answer: () => Promise<unknown>) => {
+    installApk.mockImplementation(answer);
+    const native = device.nativeServices.find('NativeUpdateModule');
+    if (!native) throw new Error('No installer');
+    void new Installer(native, lifecycle).install('file:///a.apk', method).catch(() => undefined);
+    await pass(0);
+    device.applicationState.change('background');
+    device.applicationState.change('active');
+    await pass(1500);
+  };
+  start();
+  await install('assisted', async () => null);
+  await install('assisted', () => Promise.reject(new Error('not allowed')));
+  await install('silent', async () => null);
+  expect(heard).toEqual([true, false, false]);
 });
 
 test('a download that the network has ended goes on with the next connection, and the server hears of both', async () => {

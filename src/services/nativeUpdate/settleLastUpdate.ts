@@ -15,9 +15,7 @@ export async function settleLastUpdate(
   reports: InstallReports,
 ): Promise<NativeUpdatePayload | null> {
   const record = await pending.readPendingUpdate();
-  const result = await installer.takeLastResult();
-  if (result?.isInstalled) reports.reportNativeUpdateStatus('installed', record?.payload ?? null);
-  else if (result) reports.reportNativeUpdateStatus('failed', record?.payload ?? null, result.detail);
+  await reportLastNativeInstallResult(installer, record?.payload ?? null, reports);
   if (!record) return null;
 
   const { payload, attempts } = record;
@@ -43,4 +41,15 @@ export async function settleLastUpdate(
   // A record that is only old stays: the same build may be offered again, and its failures count.
   await packages.discard();
   return null;
+}
+
+/** The installer answers after the process that asked it is gone. */
+async function reportLastNativeInstallResult(
+  installer: Installer,
+  payload: NativeUpdatePayload | null,
+  reports: InstallReports,
+): Promise<void> {
+  const result = await installer.takeLastResult();
+  if (result?.isInstalled) reports.reportNativeUpdateStatus('installed', payload);
+  else if (result) reports.reportNativeUpdateStatus('failed', payload, result.detail);
 }

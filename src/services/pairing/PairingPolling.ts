@@ -74,8 +74,12 @@ export class PairingPolling {
 
   private async poll(): Promise<void> {
     this.polls += 1;
-    if (this.owner.isAuthenticated || !this.running.isWithin(LONGEST_RUN_MS) || this.polls > MOST_POLLS) {
-      log.info('Polling encerrado', { polls: this.polls, isPaired: this.owner.isAuthenticated });
+    if (this.owner.isAuthenticated) {
+      this.stop();
+      return;
+    }
+    if (!this.running.isWithin(LONGEST_RUN_MS) || this.polls > MOST_POLLS) {
+      log.info('Polling encerrado', { polls: this.polls });
       this.end();
       return;
     }

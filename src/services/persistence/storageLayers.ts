@@ -31,6 +31,9 @@ export interface LayersReading {
   changes: number;
 }
 
+/** For the other layers, once one has brought a text: a store that hangs must not hold up every start. */
+const LATE_MS = 500;
+
 interface StorageLayer {
   name: LayerName;
   read(): Promise<string | null>;
@@ -63,7 +66,7 @@ export class StorageLayers {
     return this.reading.run(() =>
       this.turns.run(async () => {
         const { changes } = this;
-        return { copies: await Promise.all(this.layers.map((layer) => this.readLayer(layer))), changes };
+        return { copies: await this.readLayers(), changes };
       }),
     );
   }
@@ -105,6 +108,26 @@ export class StorageLayers {
       const removed = await Promise.all(this.layers.map((layer) => this.removeFrom(layer)));
       return removed.every(Boolean);
     });
+  }
+
+  private async readLayers(): Promise<readonly StoredCopy[]> {
+    const copies = this.layers.map(({ name: layer }): StoredCopy => ({
+      layer,
+      text: null,
+      isUnreadable: true,
+    }));
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    await new Promise<unknown>((resolve) => {
+      const readings = this.layers.map(async (layer, index) => {
+        const copy = await this.readLayer(layer);
+        copies[index] = copy;
+        if (copy.text !== null) timer ??= setTimeout(resolve, LATE_MS);
+      });
+      void Promise.all(readings).then(resolve);
+    });
+    clearTimeout(timer);
+    // What comes later is too late.
+    return [...copies];
   }
 
   private async readLayer(layer: StorageLayer): Promise<StoredCopy> {

@@ -123,3 +123,14 @@ it.each([
   expect((await reading).text).toBe('blue');
   expect(await layers()).toEqual([left, left, left]);
 });
+
+it('goes on with what it has when a layer hangs, which may hold something else', async () => {
+  vi.useFakeTimers();
+  put(['red', 'blue', null]);
+  device.secureStorage.hang('get');
+  const reading = createStore().get();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await reading).toEqual({ text: 'red', isUnreadable: true });
+  vi.useRealTimers();
+  expect(device.secureStorage.entries.get('colour')).toBe('blue');
+});

@@ -48,16 +48,17 @@ export function computeImageTimerDecision({
 export class ImageTimer {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private started: ImageStart | null = null;
+  /** The number of the showing that this start belongs to. */
+  private shown: number | null = null;
 
   constructor(private readonly showing: Showing) {}
 
   /** Null while there is no image to be seen. */
   run(media: Media | null, isSingleImage: boolean): void {
     this.stop();
-    if (!media) {
-      this.started = null;
-      return;
-    }
+    if (!media || this.shown !== this.showing.number) this.started = null;
+    this.shown = this.showing.number;
+    if (!media) return;
     const durationMs = resolveImageDurationSeconds(media) * 1000;
     const decision = computeImageTimerDecision({
       prev: this.started,
@@ -96,6 +97,7 @@ export class ImageTimer {
   }
 
   private end(): void {
+    log.debug('Imagem completada', { id: this.started?.mediaId });
     this.started = null;
     this.showing.end();
   }

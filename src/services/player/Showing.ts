@@ -1,7 +1,7 @@
 import type { Media } from '../media/Media';
 
 export interface ShowingEvents {
-  /** `forceRefresh` for another showing of the item that is on the screen already. */
+  /** `forceRefresh` for another round of the item that is on the screen already. */
   onStart(options?: { forceRefresh?: boolean }): void;
   onEnd(media: Media | null): void;
   onError(reason: string): void;
@@ -13,8 +13,7 @@ export interface ShowingEvents {
  */
 export class Showing {
   private current: Media | null = null;
-  private key = '';
-  private session = 0;
+  private currentNumber: number | null = null;
   private isOver = false;
 
   constructor(private readonly events: ShowingEvents) {}
@@ -23,21 +22,25 @@ export class Showing {
     return this.current;
   }
 
+  /** Tells showings apart, also two of the same item. Null before the first. */
+  get number(): number | null {
+    return this.currentNumber;
+  }
+
   get hasEnded(): boolean {
     return this.isOver;
   }
 
-  /** Another key begins another showing; the same one brings what is known of its item by now. */
-  show(key: string, media: Media | null): void {
+  /** Another number begins another showing; the same one brings what is known of its item by now. */
+  show(number: number, media: Media | null): void {
     this.current = media;
-    if (key === this.key) return;
-    this.key = key;
-    this.session += 1;
+    if (number === this.currentNumber) return;
+    this.currentNumber = number;
     this.isOver = false;
   }
 
   start(options?: { forceRefresh?: boolean }): void {
-    this.events.onStart(options);
+    if (!this.isOver) this.events.onStart(options);
   }
 
   end(): void {
@@ -54,7 +57,7 @@ export class Showing {
 
   /** Tells later whether this showing still goes on. */
   follow(): () => boolean {
-    const { session } = this;
-    return () => session === this.session && !this.isOver;
+    const { number } = this;
+    return () => number === this.number && !this.isOver;
   }
 }

@@ -4,7 +4,11 @@ import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
 import { NavigationEngine } from './NavigationEngine';
-import { type MediaControllerCallbacks, PlaylistStateManager } from './PlaylistStateManager';
+import {
+  type MediaControllerCallbacks,
+  type PlaylistPlace,
+  PlaylistStateManager,
+} from './PlaylistStateManager';
 import { ScheduleChecker } from './ScheduleChecker';
 import { type Screen, screen } from '../screen';
 import { ensureServerTimeSync, getCurrentTime } from '../serverClock';
@@ -39,6 +43,8 @@ type Cache = Pick<
  * something newer can be shown in its place.
  */
 export class MediaController {
+  /** The newest list, also with what is switched off. Null until somebody has said what is to be played. */
+  received: readonly Media[] | null = null;
   private readonly playlist: PlaylistStateManager;
   private readonly nav: NavigationEngine;
   private readonly schedule: ScheduleChecker;
@@ -76,7 +82,8 @@ export class MediaController {
     log.info('Atualizando mídias', { received: medias.length, currentIndex: playlist.currentIndex });
     // A list mostly comes with a connection, and is judged by the time.
     ensureServerTimeSync();
-    const received = processIncomingMedias(medias, [...playlist.medias, ...playlist.rawMedias]);
+    const received = processIncomingMedias(medias, playlist.rawMedias, playlist.medias);
+    this.received = received;
     playlist.setRawMedias(filterPreScheduleValid(received, getCurrentTime()));
     this.recalculateFromRawMedias('setMedias');
     log.info('Mídias atualizadas', {
@@ -92,17 +99,21 @@ export class MediaController {
     if (version === this.version) void this.download(version);
   }
 
+  /** Where the first list is to begin: the screen goes on where it was. */
+  startAt(place: PlaylistPlace): void {
+    this.playlist.startingPlace = place;
+  }
+
   /** After a start that finds no file of the newest list: what played last goes on until the first one comes. */
   resume(lastPlayed: readonly Media[]): void {
-    this.playlist.applyPlayable(
-      computeGraceFallback(lastPlayed, getCurrentTime(), SCHEDULE_FALLBACK_GRACE_MS),
-    );
+    const kept = computeGraceFallback(lastPlayed, getCurrentTime(), SCHEDULE_FALLBACK_GRACE_MS);
+    if (kept.length > 0) this.playlist.applyPlayable(kept);
   }
 
   /** Looks again at what is playable now. Never fails. The label is for the log. */
-  recalculateFromRawMedias(label = 'recalculateFromRawMedias'): void {
+  recalculateFromRawMedias(label = 'recalculateFromRawMedias', playing = this.playlist.medias): void {
     guardedSync(log.error, 'Erro em recalculateFromRawMedias', () =>
-      this.playlist.applyPlayable(this.choosePlayable(label)),
+      this.playlist.applyPlayable(this.choosePlayable(label, playing)),
     );
     this.schedule.arm();
   }
@@ -151,15 +162,15 @@ export class MediaController {
     log.debug('Controller disposed successfully');
   }
 
-  private choosePlayable(label: string): Media[] {
+  private choosePlayable(label: string, playing: readonly Media[]): Media[] {
     const now = getCurrentTime();
-    const { rawMedias, medias } = this.playlist;
+    const { rawMedias } = this.playlist;
     const playable = filterActiveMedia(rawMedias, now);
     const isWaitingForFiles =
       playable.length === 0 &&
       rawMedias.some((media) => isMediaInSchedule(media, now) && !isMediaExpired(media, now));
     const latest = indexById(rawMedias);
-    const earlier = isWaitingForFiles ? medias.map((media) => latest.get(media.id) ?? media) : [];
+    const earlier = isWaitingForFiles ? playing.map((media) => latest.get(media.id) ?? media) : [];
     const kept = computeGraceFallback(earlier, now, SCHEDULE_FALLBACK_GRACE_MS);
 
     const isKeepingPrevious = kept.length > 0;
@@ -215,15 +226,17 @@ export class MediaController {
     }
   }
 
-  /** First what is missing now or soon, then what is for later, or has a newer version. */
+  /** First what is missing now or soon, in the order in which it will show; then what is for later, or has changed. */
   private async fetchFiles(version: number): Promise<Media[]> {
-    const { rawMedias } = this.playlist;
-    const urgent = selectMediaToPredownload(rawMedias, getCurrentTime(), PREDOWNLOAD_WINDOW_MS);
-    const wanted = [...new Set([...urgent, ...rawMedias])];
+    const { rawMedias, currentMedia } = this.playlist;
+    const shown = rawMedias.findIndex(({ id }) => id === currentMedia?.id);
+    const fromNowOn = shown > 0 ? [...rawMedias.slice(shown), ...rawMedias.slice(0, shown)] : rawMedias;
+    const urgent = selectMediaToPredownload(fromNowOn, getCurrentTime(), PREDOWNLOAD_WINDOW_MS);
+    const wanted = [...new Set([...fromNowOn.slice(0, 1), ...urgent, ...fromNowOn])];
     const take = (medias: readonly Media[]) => {
       if (version === this.version) this.takeFiles(medias);
     };
-    const medias = await this.cache.ensureAllDownloaded(wanted, take);
+    const medias = await this.cache.ensureAllDownloaded(wanted, take, 0);
     take(medias);
     return medias;
   }
@@ -232,7 +245,6 @@ export class MediaController {
     const { playlist } = this;
     playlist.syncDownloadStateToRaw(medias);
     // Some may be of a former list, which plays on until the first file of this one is there.
-    playlist.medias = withFilesOf(playlist.medias, medias);
-    this.recalculateFromRawMedias();
+    this.recalculateFromRawMedias('takeFiles', withFilesOf(playlist.medias, medias));
   }
 }

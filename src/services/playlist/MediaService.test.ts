@@ -3,22 +3,17 @@ import { beforeEach, expect, test } from 'vitest';
 import { API_CONFIG } from '../../constants/apiConfig';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import { HttpService } from '../http/httpService';
-import type { Media } from '../media/Media';
 import { MediaService } from './MediaService';
 import { toMedia } from '../media/serverMedia';
 
 const ADDRESS = `${API_CONFIG.apiBaseUrl}/api/media`;
 
 let device: MemoryDevice;
-let cached: Media[];
 let service: MediaService;
 
 beforeEach(() => {
   device = createMemoryDevice();
-  cached = [];
-  service = new MediaService(new HttpService(device.http, { token: 'token' }), {
-    getCachedMediaList: async () => cached,
-  });
+  service = new MediaService(new HttpService(device.http, { token: 'token' }));
 });
 
 test('every item becomes a media that the player can rely on, whatever the server left out or got wrong', async () => {
@@ -39,8 +34,7 @@ test('every item becomes a media that the player can rely on, whatever the serve
       'not an item',
     ],
   });
-  const { medias } = await service.getMedias();
-  expect(medias).toEqual([
+  expect(await service.getMedias()).toEqual([
     { id: '42', title: 'Clip', type: 'video', url: 'https://x/a.MP4?v=1', isActive: false },
     {
       id: 'b',
@@ -63,27 +57,17 @@ test('no file of the device becomes a media because the server says so', async (
   device.server.answer(ADDRESS, {
     body: [{ id: 'a', localPath: 'file:///data/secret', isDownloaded: true }],
   });
-  const { medias } = await service.getMedias();
-  const [media] = medias;
+  const [media] = await service.getMedias();
   expect(media).not.toHaveProperty('localPath');
   expect(media).not.toHaveProperty('isDownloaded');
 });
 
-test('without a network the stored playlist serves, whole, and none is not an empty one', async () => {
-  const media: Media = { id: 'a', type: 'image', url: 'https://x/a.jpg' };
-  cached = [media, { ...media, id: 'b', scheduleStart: '2999-01-01T00:00:00Z' }];
+test('no answer, or that of a portal, is no empty playlist', async () => {
   device.server.isReachable = false;
-  expect(await service.getMedias()).toEqual({ origin: 'cache', medias: cached });
-
+  await expect(service.getMedias()).rejects.toThrow();
   device.server.isReachable = true;
-  for (const status of [200, 401, 500]) {
-    device.server.answer(ADDRESS, { status, body: '<html>Entre no WiFi</html>' });
-    expect(await service.getMedias()).toEqual({ origin: 'cache', medias: cached });
-    const stored = cached;
-    cached = [];
-    await expect(service.getMedias()).rejects.toThrow();
-    cached = stored;
-  }
+  device.server.answer(ADDRESS, { status: 200, body: '<html>Entre no WiFi</html>' });
+  await expect(service.getMedias()).rejects.toThrow();
 });
 
 test('a refusal or an error of the server’s is told', async () => {

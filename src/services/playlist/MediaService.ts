@@ -1,32 +1,20 @@
 import { errorText } from '../../lib/errorText';
 import { asRecord } from '../../lib/records';
 import { withoutAbsent } from '../../lib/withoutAbsent';
-import { HttpError } from '../http/HttpError';
 import { httpService, type HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
-import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
 import type { Media } from '../media/Media';
-import { filterActiveMedia } from '../media/playability';
 import { readMediaFields } from '../media/serverMedia';
 import { extensionOf, inferTypeFromUrl } from '../media/urls';
 
 const log = getLogger('media-service');
 
-/** Only a list of the server's says what the screen is to play; one of the cache's, what it played last. */
-export interface FetchedPlaylist {
-  origin: 'server' | 'cache';
-  medias: Media[];
-}
-
 /** Fetches the playlist of this screen. */
 export class MediaService {
-  constructor(
-    private readonly http: Pick<HttpService, 'getMediaList'> = httpService,
-    private readonly cache: Pick<MediaCacheService, 'getCachedMediaList'> = mediaCacheService,
-  ) {}
+  constructor(private readonly http: Pick<HttpService, 'getMediaList'> = httpService) {}
 
-  /** Rejects when the server refuses or fails, and when nobody has a list: an empty one would clear the screen. */
-  async getMedias(): Promise<FetchedPlaylist> {
+  /** Rejects when the server refuses, fails or doesn't answer: an empty list would clear the screen. */
+  async getMedias(): Promise<Media[]> {
     log.info('Buscando mídias do servidor...');
     try {
       const items = await this.http.getMediaList();
@@ -36,24 +24,10 @@ export class MediaService {
       log.info(
         `Mídias normalizadas: ${medias.length} total, ${active} ativas, ${medias.length - active} inativas`,
       );
-      return { origin: 'server', medias };
+      return medias;
     } catch (error) {
-      const originalError = errorText(error);
-      if (error instanceof HttpError && error.isFromApi) {
-        log.error(`Erro ao buscar mídias do servidor: ${originalError}`);
-        throw error;
-      }
-      log.warn('Servidor indisponível - usando cache local como fallback', { originalError });
-      const medias = await this.cache.getCachedMediaList();
-      if (medias.length === 0) {
-        log.error('Falha ao buscar cache local - sem mídias disponíveis', { originalError });
-        throw error;
-      }
-      log.info('Usando mídias em cache (modo offline)', {
-        totalCached: medias.length,
-        active: filterActiveMedia(medias).length,
-      });
-      return { origin: 'cache', medias };
+      log.warn(`Erro ao buscar mídias do servidor: ${errorText(error)}`);
+      throw error;
     }
   }
 }

@@ -1,27 +1,39 @@
 import { uptimeMs } from '../../lib/Stopwatch';
-import { fileKey, withFilesOf } from '../media/downloadState';
+import { withFilesOf } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { isOnDisk } from '../media/playability';
-import { computeMediaSignature } from '../media/signatures';
+import { resolveCurrentMediaIndex, withUnchanged } from './playlistChanges';
 
 /** How the engine tells its owner what it plays. */
 export interface MediaControllerCallbacks {
   onRawMediasUpdated(medias: readonly Media[]): void;
-  onMediasUpdated(medias: readonly Media[]): void;
-  /** Also when the same item is to start again. */
+  /** `index` is where the screen is in it. The item there goes on when it was on the screen before. */
+  onMediasUpdated(medias: readonly Media[], index: number): void;
+  /** An item starts from its beginning, be it another one or the same again. Null when nothing is left to be shown. */
   onMediaChanged(media: Media | null, index: number): void;
   onDownloadsCompleted(medias: readonly Media[]): void;
 }
 
-/** What is played, in which order, and where the screen is in it. Tells its owner only what makes a difference. */
+/** A place in a list: the item may have moved since, or stand there more than once. */
+export interface PlaylistPlace {
+  mediaId: string | null;
+  currentMediaIndex: number;
+}
+
+const BEGINNING: PlaylistPlace = { mediaId: null, currentMediaIndex: 0 };
+
+/** The owner of what is played, in which order, and of where the screen is in it. Tells what makes a difference. */
 export class PlaylistStateManager {
+  /** The same objects for as long as nothing changes that could be seen. */
   medias: readonly Media[] = [];
   /** Also what is to be played later. */
   rawMedias: readonly Media[] = [];
   currentIndex = 0;
   /** When somebody last moved to an item, by the device's uptime. */
   lastChangeTimestamp = -Infinity;
-  private told = '';
+  /** Of the first list that has something to show. */
+  startingPlace = BEGINNING;
+  private told: readonly Media[] | null = null;
 
   constructor(private callbacks: Partial<MediaControllerCallbacks>) {}
 
@@ -43,12 +55,19 @@ export class PlaylistStateManager {
   /** The screen stays with the item that it shows, wherever that has moved. */
   applyPlayable(medias: readonly Media[]): void {
     const before = this.currentMedia;
-    this.currentIndex = reconcileCurrentIndex(this.medias, this.currentIndex, medias);
-    this.medias = medias;
-    const signature = playedAs(medias);
-    if (signature !== this.told) {
-      this.told = signature;
-      this.callbacks.onMediasUpdated?.(medias);
+    const { mediaId, currentMediaIndex } = before
+      ? { mediaId: before.id, currentMediaIndex: this.currentIndex }
+      : this.startingPlace;
+    if (medias.length > 0) this.startingPlace = BEGINNING;
+    this.medias = withUnchanged(this.medias, medias);
+    this.currentIndex = resolveCurrentMediaIndex({
+      medias,
+      previousIndex: currentMediaIndex,
+      anchorId: mediaId,
+    });
+    if (this.medias !== this.told) {
+      this.told = this.medias;
+      this.callbacks.onMediasUpdated?.(this.medias, this.currentIndex);
     }
     if (before?.id !== this.currentMedia?.id) this.tellCurrent();
   }
@@ -75,19 +94,4 @@ export class PlaylistStateManager {
   private tellCurrent(): void {
     this.callbacks.onMediaChanged?.(this.currentMedia, this.currentIndex);
   }
-}
-
-export function reconcileCurrentIndex(
-  before: readonly Media[],
-  index: number,
-  after: readonly Media[],
-): number {
-  const shown = before[index];
-  const position = shown ? after.findIndex(({ id }) => id === shown.id) : -1;
-  return position >= 0 ? position : Math.min(index, Math.max(after.length - 1, 0));
-}
-
-/** A new file for the same item is a difference: the old one may be gone. */
-function playedAs(medias: readonly Media[]): string {
-  return `${computeMediaSignature(medias)}|${medias.map(fileKey).join('|')}`;
 }

@@ -35,6 +35,21 @@ export class MediaRefreshGate {
   private inFlight: Run | null = null;
   private readonly sinceSuccess = new Stopwatch();
 
+  isInFlight(): boolean {
+    return this.inFlight !== null;
+  }
+
+  /** By the device's date; 0 before the first. */
+  getLastSuccessAt(): number {
+    return this.sinceSuccess.isRunning ? Date.now() - this.sinceSuccess.elapsedMs : 0;
+  }
+
+  /** A refresh that runs goes on, and counts no more. */
+  reset(): void {
+    this.inFlight = null;
+    this.sinceSuccess.reset();
+  }
+
   /** Never rejects. */
   async run(
     refresh: () => Promise<void>,
@@ -83,3 +98,15 @@ export class MediaRefreshGate {
     }
   }
 }
+
+let shared: MediaRefreshGate | null = null;
+
+/** The one that all refreshes of this process pass. */
+export const getMediaRefreshGate = (): MediaRefreshGate => (shared ??= new MediaRefreshGate());
+
+export function resetMediaRefreshGate(): void {
+  shared = null;
+}
+
+export const runMediaRefresh: MediaRefreshGate['run'] = (refresh, request) =>
+  getMediaRefreshGate().run(refresh, request);

@@ -5,7 +5,7 @@ import { StaleUrlRecoveryService } from './staleUrlRecovery';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('only a stale address of a known media is worth a new playlist, once in ten minutes', async () => {
+test('only a stale address of a known media is worth a new playlist, and one answers for all', async () => {
   const service = new StaleUrlRecoveryService();
   const refresh = vi.fn<(reason: string) => Promise<void>>().mockResolvedValue();
   const fetchesAfter = async (mediaId: string, errorCode = 'HTTP_404', isPermanent = true) => {
@@ -20,9 +20,10 @@ test('only a stale address of a known media is worth a new playlist, once in ten
   // One that fails counts as well.
   refresh.mockRejectedValueOnce(new Error('no network'));
   expect(await fetchesAfter('a')).toBe(1);
-  expect(await fetchesAfter('b', 'HTTP_403')).toBe(1);
-  await vi.advanceTimersByTimeAsync(599_999);
+  expect(await fetchesAfter('b', 'HTTP_403')).toBe(0);
+  await vi.advanceTimersByTimeAsync(300_000);
   expect(await fetchesAfter('a')).toBe(0);
-  await vi.advanceTimersByTimeAsync(1);
+  expect(await fetchesAfter('b', 'HTTP_403')).toBe(1);
+  await vi.advanceTimersByTimeAsync(300_000);
   expect(await fetchesAfter('a')).toBe(1);
 });

@@ -16,7 +16,7 @@ const image: Media = {
 };
 const video: Media = { id: 'v', type: 'video', title: 'Pão', url: 'https://loja.tv/v.mp4', duration: 60 };
 
-function start(playlist = [image, video]) {
+function start(playlist = [image, video], now = Date.now) {
   const plays: object[] = [];
   const health: object[] = [];
   const owner = { tvId: 'tv', userId: 'u', isAuthenticated: true };
@@ -28,6 +28,7 @@ function start(playlist = [image, video]) {
       health: { enqueue: (event) => void health.push(event) },
     },
     new PlaylistSequenceMonitor(),
+    now,
   );
   const show = (media: Media, seconds: number, status: 'auto' | 'error' = 'auto') => {
     tracking.handleMediaStart(media);
@@ -104,6 +105,18 @@ test('a date that is set during a showing doesn’t change its seconds', () => {
   expect(health).toEqual([]);
 });
 
+test('a proof of play carries the server’s date, also when that becomes known during the showing', () => {
+  let isKnown = false;
+  const { plays, tracking } = start([image, video], () => (isKnown ? Date.UTC(2026, 6, 1, 9) : 0));
+  tracking.handleMediaStart(image);
+  vi.advanceTimersByTime(10_000);
+  isKnown = true;
+  tracking.handleMediaEnd('auto');
+  expect(plays).toMatchObject([
+    { startedAt: '2026-07-01T08:59:50.000Z', endedAt: '2026-07-01T09:00:00.000Z', viewTimeSec: 10 },
+  ]);
+});
+
 test('only a start before its turn is out of order', () => {
   const monitor = new PlaylistSequenceMonitor();
   const observe = (startedId: string, order = ['a', 'b', 'c', 'd']) =>
@@ -111,4 +124,6 @@ test('only a start before its turn is out of order', () => {
   expect(['a', 'b', 'd', 'a', 'c'].map((id) => observe(id))).toEqual([null, null, null, null, null]);
   expect(observe('b')).toBe("out-of-order: 'b' (idx 1) started after 'c' (idx 2)");
   expect(observe('a', ['b', 'a'])).toBeNull();
+  const twice = ['a', 'b', 'c', 'b'];
+  expect([...twice, ...twice].map((id) => observe(id, twice))).toEqual(Array(8).fill(null));
 });

@@ -6,6 +6,7 @@ import type { Media } from '../media/Media';
 import { resolveEffectiveDuration } from '../media/playability';
 import { metricsBatcher } from '../metricsBatcher';
 import { type Screen, screen } from '../screen';
+import { getCurrentTime } from '../serverClock';
 import { type HealthEvent, healthEventBatcher } from '../telemetry/healthEventBatcher';
 import { playlistSequenceMonitor, type PlaylistSequenceMonitor } from './PlaylistSequenceMonitor';
 import { clampViewTime, classifyPlaybackShortfall, describeShortfall, wasMediaCompleted } from './viewTime';
@@ -17,8 +18,8 @@ export type MediaEndStatus = 'auto' | 'completed' | 'skipped' | 'error';
 
 interface Showing {
   media: Media;
+  number: number;
   sessionId: string;
-  startedAt: Date;
   since: number;
 }
 
@@ -36,20 +37,24 @@ export class MediaTracking {
     private readonly owner: Pick<Screen, 'tvId' | 'userId' | 'isAuthenticated'> = screen,
     private readonly reports: Reports = { metrics: metricsBatcher, health: healthEventBatcher },
     private readonly sequence: Pick<PlaylistSequenceMonitor, 'observe'> = playlistSequenceMonitor,
+    /** The server's time as far as it is known: televisions wake with any date. */
+    private readonly now = getCurrentTime,
   ) {}
 
-  get trackedId(): string | null {
-    return this.showing?.media.id ?? null;
+  /** The number of the showing that is being recorded. */
+  get trackedShowing(): number | null {
+    return this.showing?.number ?? null;
   }
 
-  handleMediaStart(media: Media): void {
+  /** `number` tells showings apart, also two of the same item. */
+  handleMediaStart(media: Media, number = 0): void {
     if (!this.isOwned()) return;
     if (media.type !== 'image' && media.type !== 'video') {
       log.debug(`Tipo de mídia não suportado para tracking: ${media.type}`);
       return;
     }
     const sessionId = `media_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`;
-    this.showing = { media, sessionId, startedAt: new Date(), since: uptimeMs() };
+    this.showing = { media, number, sessionId, since: uptimeMs() };
     this.checkSequence(media);
     log.debug('MEDIA_TRACKING_START', { id: media.id, title: media.title, type: media.type, sessionId });
   }
@@ -68,7 +73,10 @@ export class MediaTracking {
     }
     const { id } = showing.media;
     const media = this.playlist().find((item) => item.id === id);
-    const measured = Math.floor((uptimeMs() - showing.since) / 1000);
+    const elapsedMs = uptimeMs() - showing.since;
+    const measured = Math.floor(elapsedMs / 1000);
+    // The date may have become known meanwhile.
+    const endedAt = this.now();
     const { value: viewTimeSec, clamped } = clampViewTime(measured, media);
     const automatic = wasMediaCompleted(media, viewTimeSec) ? 'completed' : 'skipped';
     const status = given === 'auto' ? automatic : given;
@@ -80,8 +88,8 @@ export class MediaTracking {
       this.reports.metrics.enqueue({
         mediaId: id,
         ...withoutAbsent({ mediaTitle: media?.title, mediaUrl: media?.url }),
-        startedAt: showing.startedAt.toISOString(),
-        endedAt: new Date().toISOString(),
+        startedAt: new Date(endedAt - elapsedMs).toISOString(),
+        endedAt: new Date(endedAt).toISOString(),
         viewTimeSec,
         status,
       }),

@@ -21,7 +21,9 @@ export class PlaylistSequenceMonitor {
     const previousAt = order.indexOf(previousId);
     this.remember(startedId, signature);
     const expectedId = order[(previousAt + 1) % order.length];
-    const isInOrder = startedId === expectedId || at > previousAt || previousAt === order.length - 1;
+    // The same film may come twice: one place of it that follows is enough.
+    const isInOrder =
+      order.lastIndexOf(startedId) > previousAt || order.lastIndexOf(previousId) === order.length - 1;
     if (previousAt < 0 || expectedId === undefined || isInOrder) return null;
     const detail = `out-of-order: '${startedId}' (idx ${at}) started after '${previousId}' (idx ${previousAt})`;
     return { startedId, expectedId, detail };

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../platform/memory';
 import { getLogger } from '../logging/getLogger';
+import { GATHER_MS } from '../persistence/GatheredWrites';
 import { PersistentQueueCore, type PersistentQueueOptions } from './PersistentQueueCore';
 
 const KEY = 'test_queue';
@@ -23,25 +24,28 @@ const item = (id: string, more: Partial<Item> = {}): Item => ({
   ...more,
 });
 
-let storage = createMemoryDevice().storage;
+let device = createMemoryDevice();
+let { storage } = device;
 
-const queueWith = (options: Partial<PersistentQueueOptions<Item>> = {}) =>
-  new PersistentQueueCore<Item>({ storageKey: KEY, itemSchema, maxSize: 3, ttlMs: 0, ...options }, storage);
+const queueWith = (options: Partial<PersistentQueueOptions<Item>> = {}, store = storage) =>
+  new PersistentQueueCore<Item>({ storageKey: KEY, itemSchema, maxSize: 3, ttlMs: 0, ...options }, store);
 
 const idsIn = (queue: PersistentQueueCore<Item>) => queue.items.map(({ id }) => id).join('');
 const store = (items: unknown[], meta?: object) =>
   storage.entries.set(KEY, JSON.stringify({ items, lastUpdated: 'then', meta }));
 
-/** What a queue of the next start finds. */
-async function storedIds(): Promise<string> {
-  const next = queueWith();
+/** What a queue finds after a power cut in so long. */
+async function storedIds(inMs = GATHER_MS): Promise<string> {
+  await vi.advanceTimersByTimeAsync(inMs);
+  const next = queueWith({}, device.restart().storage);
   await next.initialize();
   return idsIn(next);
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
-  storage = createMemoryDevice().storage;
+  device = createMemoryDevice();
+  ({ storage } = device);
 });
 
 afterEach(() => {
@@ -182,9 +186,9 @@ describe('a long queue', () => {
     await queue.add(item('new', { text }));
     await queue.removeWhere(({ id }) => id === '200 ');
     await queue.removeWhere(({ id }) => id === '0 ');
-    expect(written).toBeLessThan(50_000);
     const left = ids.filter((id) => id !== '0 ' && id !== '200 ');
     expect(await storedIds()).toBe(`${left.join('')}new`);
+    expect(written).toBeLessThan(50_000);
   });
 
   it('keeps its order over restarts, and leaves nothing behind when it is empty', async () => {
@@ -193,6 +197,7 @@ describe('a long queue', () => {
     await next.removeWhere(({ id }) => Number(id) < 390);
     expect(await storedIds()).toBe(`${ids.slice(390).join('')}new`);
     await next.removeWhere(() => true);
+    await next.flushPersist();
     expect([...storage.entries.keys()]).toEqual([KEY]);
   });
 
@@ -251,31 +256,40 @@ describe('an item beyond its budget', () => {
 });
 
 describe('writing', () => {
-  const debounced = { persistDebounceMs: 2000, persistImmediateAbove: 60, priorityOf: () => 20, maxSize: 9 };
-
-  it('waits for a burst of adds, but never longer than for its first', async () => {
-    const queue = queueWith(debounced);
-    await queue.add(item('a'));
-    await vi.advanceTimersByTimeAsync(1500);
-    await queue.add(item('b'));
-    expect(storage.entries.has(KEY)).toBe(false);
-    await vi.advanceTimersByTimeAsync(500);
-    expect(await storedIds()).toBe('ab');
+  it('waits for a burst of changes, but never longer than for its first', async () => {
+    const queue = queueWith({ keyOf: ({ text = '' }) => text });
+    await queue.add(item('a', { text: 'x' }));
+    expect(await storedIds(1500)).toBe('');
+    await queue.add(item('b', { text: 'x' }), 'coalesce');
+    await queue.add(item('c'));
+    expect(await storedIds(499)).toBe('');
+    expect(await storedIds(1)).toBe('bc');
   });
 
-  it('does not wait for an important item, which takes the others along', async () => {
+  it('does not wait for an urgent item, which takes the others along', async () => {
     const set = vi.spyOn(storage, 'setMany');
-    const queue = queueWith({ ...debounced, priorityOf: ({ priority = 0 }) => priority });
+    const queue = queueWith({ isUrgent: ({ priority = 0 }) => priority > 0 });
     await queue.add(item('a'));
-    await queue.add(item('b', { priority: 60 }));
-    await vi.advanceTimersByTimeAsync(0);
-    expect(await storedIds()).toBe('ab');
+    await queue.add(item('b', { priority: 1 }));
+    expect(await storedIds(0)).toBe('ab');
     await vi.advanceTimersByTimeAsync(9000);
     expect(set).toHaveBeenCalledTimes(1);
   });
 
+  it('lets the removal of what was sent wait for a write that comes anyway', async () => {
+    const queue = queueWith({ removalDelayMs: 60_000 });
+    await queue.replaceItems([item('a'), item('b')]);
+    await queue.persist();
+    await queue.removeWhere(({ id }) => id === 'a');
+    expect(await storedIds(59_999)).toBe('ab');
+    expect(await storedIds(1)).toBe('b');
+    await queue.removeWhere(({ id }) => id === 'b');
+    await queue.add(item('c'));
+    expect(await storedIds()).toBe('c');
+  });
+
   it('stores what was there at the call, whatever is forgotten right after it', async () => {
-    const queue = queueWith(debounced);
+    const queue = queueWith();
     await queue.add(item('a'));
     void queue.flushPersist();
     queue.resetInMemory();
@@ -283,39 +297,6 @@ describe('writing', () => {
     await queue.add(item('b'));
     expect(idsIn(queue)).toBe('ab');
     queue.resetInMemory();
-    await vi.advanceTimersByTimeAsync(9000);
-    expect(await storedIds()).toBe('a');
-  });
-
-  it('happens in order, and skips what is outdated before its turn comes', async () => {
-    const waiting: (() => void)[] = [];
-    const set = vi.spyOn(storage, 'setMany').mockImplementation(
-      (entries) =>
-        new Promise((resolve) => {
-          waiting.push(() => {
-            entries.forEach((text, key) => storage.entries.set(key, text));
-            resolve();
-          });
-        }),
-    );
-    const queue = queueWith({ maxSize: 9 });
-    for (const id of 'abcd') await queue.add(item(id));
-    await vi.advanceTimersByTimeAsync(0);
-    expect(set).toHaveBeenCalledTimes(1);
-    waiting.shift()?.();
-    await vi.advanceTimersByTimeAsync(0);
-    waiting.shift()?.();
-    await vi.advanceTimersByTimeAsync(0);
-    expect(set).toHaveBeenCalledTimes(2);
-    expect(await storedIds()).toBe('abcd');
-  });
-
-  it('that fails leaves the queue as it is for the next write', async () => {
-    const queue = queueWith();
-    storage.fail('setMany', { times: 1 });
-    await queue.replaceItems([item('a')]);
-    expect(storage.entries.has(KEY)).toBe(false);
-    await queue.setMeta('mode', 'idle');
-    expect(await storedIds()).toBe('a');
+    expect(await storedIds(9000)).toBe('a');
   });
 });

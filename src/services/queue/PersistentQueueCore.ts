@@ -5,7 +5,8 @@ import { SingleFlight } from '../../lib/SingleFlight';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger, type TaggedLogger } from '../logging/getLogger';
-import { PIECE_LENGTH, QueueItems } from './QueueItems';
+import { GatheredWrites, type TakeChanges } from '../persistence/GatheredWrites';
+import { QueueItems } from './QueueItems';
 import { QueuePieces } from './QueuePieces';
 import { formatStoredQueue, isWithinAge, parseStoredQueue, type QueueItem } from './storedQueue';
 import { DEFAULT_MAX_ITEM_BYTES, jsonText, truncateToFit } from './truncateToFit';
@@ -29,12 +30,10 @@ export interface PersistentQueueOptions<T extends QueueItem> {
   maxItemBytes?: number;
   /** The budget of the whole queue, counted in the same way. */
   maxTotalBytes?: number;
-  /** How long after an add the queue is written; 0 for at once. */
-  persistDebounceMs?: number;
-  /** Items of this priority or more are written at once all the same. */
-  persistImmediateAbove?: number;
-  /** The delay for every item once the queue has outgrown one small text: a long outage would wear out the flash. */
-  persistBacklogMs?: number;
+  /** Which items don't wait for the next common write. */
+  isUrgent?: (item: T) => boolean;
+  /** How long a removal may wait for another write, where it does no harm that a power cut brings back what was sent. */
+  removalDelayMs?: number;
 }
 
 /** What an add does about an item of the same key: queue both, refuse the new one, or replace the old one. */
@@ -60,7 +59,7 @@ export class PersistentQueueCore<T extends QueueItem> {
   private mayWriteMeta = true;
   private isLoaded = false;
   private readonly loading = new SingleFlight<void>();
-  private debouncedWrite: ReturnType<typeof setTimeout> | null = null;
+  private readonly writes: GatheredWrites;
   private evictionsSinceLog = 0;
   private readonly overflowLog = new Stopwatch();
 
@@ -71,6 +70,7 @@ export class PersistentQueueCore<T extends QueueItem> {
     this.log = getLogger(options.loggerName ?? 'persistent-queue');
     this.queue = new QueueItems(options.priorityOf ?? (() => 0));
     this.pieces = new QueuePieces(options.storageKey, storage);
+    this.writes = GatheredWrites.of(storage);
   }
 
   /** Unique enough to tell the items of one queue apart. */
@@ -113,7 +113,7 @@ export class PersistentQueueCore<T extends QueueItem> {
     }
     if (twin >= 0) {
       this.queue.replaceAt(twin, fitted);
-      await this.persist();
+      this.schedulePersist(fitted);
       return true;
     }
 
@@ -121,7 +121,7 @@ export class PersistentQueueCore<T extends QueueItem> {
     this.queue.push(fitted);
     const { maxTotalBytes = DEFAULT_MAX_TOTAL_BYTES } = this.options;
     while (this.size > 1 && this.queue.textLength > maxTotalBytes) this.makeRoom();
-    this.schedulePersist(this.options.priorityOf?.(fitted));
+    this.schedulePersist(fitted);
     return true;
   }
 
@@ -134,7 +134,7 @@ export class PersistentQueueCore<T extends QueueItem> {
   }
 
   async removeWhere(matches: (item: T) => boolean): Promise<void> {
-    await this.change(() => this.queue.removeWhere(matches));
+    await this.change(() => this.queue.removeWhere(matches), this.options.removalDelayMs);
   }
 
   async replaceItems(items: readonly T[]): Promise<void> {
@@ -182,70 +182,68 @@ export class PersistentQueueCore<T extends QueueItem> {
 
   /** Leaves nothing behind, not even what was stored and couldn't be read. */
   async clear(): Promise<void> {
-    this.cancelDebouncedWrite();
     // What is being loaded is not to come back.
     if (!this.isLoaded) await this.initialize();
-    this.forget();
+    this.queue.clear();
+    this.meta = {};
+    this.hasNewMeta = false;
     this.mayWriteMeta = true;
-    await guarded(this.log.error, 'Erro ao persistir fila', () => this.pieces.clear());
+    await guarded(this.log.error, 'Erro ao persistir fila', async () => {
+      for (const piece of await this.pieces.list()) this.queue.touch(piece);
+    });
+    await this.persist();
   }
 
   async clearItemsKeepMeta(): Promise<void> {
     await this.replaceItems([]);
   }
 
-  /** Forgets what is in memory; the next use loads the stored queue again. */
+  /** Forgets what is in memory, unwritten changes included; the next use loads the stored queue again. */
   resetInMemory(): void {
-    this.cancelDebouncedWrite();
-    this.forget();
+    this.queue.load([], 0);
+    this.meta = {};
+    this.hasNewMeta = false;
     this.isLoaded = false;
   }
 
-  async flushPersist(): Promise<void> {
-    if (this.debouncedWrite) await this.persist();
-  }
-
-  /** Writes the state of this very moment, whatever changes while the write waits. */
+  /** Every change so far is on the disk when this settles. Where there is none it writes nothing. */
   async persist(): Promise<void> {
-    this.cancelDebouncedWrite();
-    // A queue that isn't loaded knows nothing that storage doesn't, and would wipe it.
-    if (!this.isLoaded) return;
+    this.writes.writeSoon(this.takeChanges);
+    await this.writes.writeNow();
+  }
+
+  /** To be called before the logic restarts. */
+  flushPersist(): Promise<void> {
+    return this.persist();
+  }
+
+  private schedulePersist(item: T): void {
+    if (this.options.isUrgent?.(item)) void this.persist();
+    else this.writes.writeSoon(this.takeChanges);
+  }
+
+  private readonly takeChanges: TakeChanges = () => {
     if (this.hasNewMeta && this.mayWriteMeta) this.queue.touch(0);
-    const changes = new Map<number, string | null>();
-    for (const [piece, items] of this.queue.takeChanges()) {
-      if (piece === 0) changes.set(piece, formatStoredQueue(items, this.meta));
-      else changes.set(piece, items.length > 0 ? formatStoredQueue(items) : null);
-    }
     this.hasNewMeta = false;
-    await guarded(this.log.error, 'Erro ao persistir fila', () => this.pieces.write(changes));
-  }
+    const changes = new Map<string, string | null>();
+    for (const [piece, items] of this.queue.takeChanges()) {
+      const isGone = piece > 0 && items.length === 0;
+      const text = isGone ? null : formatStoredQueue(items, piece === 0 ? this.meta : undefined);
+      changes.set(this.pieces.keyOf(piece), text);
+    }
+    return changes;
+  };
 
-  /** A write that is already due is never put off, so a burst of adds is on disk soon after its first. */
-  private schedulePersist(priority: number | undefined): void {
-    const delay = this.persistDelay(priority);
-    if (delay <= 0) void this.persist();
-    else this.debouncedWrite ??= setTimeout(() => void this.persist(), delay);
-  }
-
-  private persistDelay(priority = Infinity): number {
-    const { persistDebounceMs = 0, persistImmediateAbove = -Infinity, persistBacklogMs } = this.options;
-    if (persistBacklogMs !== undefined && this.queue.textLength > PIECE_LENGTH) return persistBacklogMs;
-    return priority >= persistImmediateAbove ? 0 : persistDebounceMs;
-  }
-
-  private cancelDebouncedWrite(): void {
-    if (this.debouncedWrite) clearTimeout(this.debouncedWrite);
-    this.debouncedWrite = null;
-  }
-
-  /** Changes the loaded queue and waits until the change is written. */
-  private async change(apply: () => void): Promise<void> {
+  /** Changes the loaded queue, which is written soon after. */
+  private async change(apply: () => void, delayMs?: number): Promise<void> {
     if (!this.isLoaded) await this.initialize();
     apply();
-    await this.persist();
+    this.writes.writeSoon(this.takeChanges, delayMs);
   }
 
   private async load(): Promise<void> {
+    // After a reset the disk is to hold what was written before it.
+    await this.writes.writeNow();
     const stored = await guarded(this.log.error, 'Falha ao carregar fila do storage - resetando', () =>
       this.pieces.read(),
     );
@@ -307,12 +305,6 @@ export class PersistentQueueCore<T extends QueueItem> {
   private indexOfKey(key: string): number {
     const { keyOf } = this.options;
     return keyOf ? this.queue.findIndex((item) => keyOf(item) === key) : -1;
-  }
-
-  private forget(): void {
-    this.queue.load([], 0);
-    this.meta = {};
-    this.hasNewMeta = false;
   }
 
   private counted(counter: Counter): number {

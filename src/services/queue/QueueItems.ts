@@ -50,6 +50,12 @@ export class QueueItems<T> {
     this.firstFree = firstFree;
   }
 
+  /** Frees also the pieces that couldn't be read. */
+  clear(): void {
+    this.keep(() => false);
+    this.firstFree = 0;
+  }
+
   /** Has the piece written again, though its items are the same. */
   touch(piece: number): void {
     this.changed.add(piece);

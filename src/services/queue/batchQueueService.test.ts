@@ -29,6 +29,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+/** What a report may wait for the disk. */
+const WRITE_MS = 2000;
+
 const restart = () => new BatchQueueService(device.restart().storage, screen);
 const stored = () => device.storage.entries.get('@quenvaris:batch_event_queue') ?? '';
 
@@ -58,6 +61,7 @@ test('holds the latest event of each kind, in the place of the first, and sends 
 
 test('never stores a token: the batch gets the one that is valid when it leaves', async () => {
   await queue.enqueue('tv_status_notify', { status: 'ONLINE', token: 'old-token' });
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
   expect(stored()).toContain('ONLINE');
   expect(stored()).not.toContain('old-token');
 
@@ -72,7 +76,7 @@ test('survives a restart for a day, mode included', async () => {
   vi.setSystemTime(START + 1000);
   await queue.enqueue('storage_update', { n: 2 });
   queue.setStreamingMode('streaming');
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
 
   vi.setSystemTime(START + 86_400_000);
   const restarted = restart();
@@ -85,7 +89,7 @@ test('survives a restart for a day, mode included', async () => {
 test('a mode set before the queue is loaded holds, and costs nothing that is stored', async () => {
   queue.setStreamingMode('streaming');
   await queue.enqueue('tv_status', {});
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(WRITE_MS);
   const restarted = restart();
   restarted.setStreamingMode('idle');
   await restarted.initialize();

@@ -58,10 +58,12 @@ test('sends at once what the server takes, and holds the rest over a restart', a
   await hold('offline');
   expect(server.heard).toEqual(['taken']);
 
+  await vi.advanceTimersByTimeAsync(2000);
   device = device.restart();
   queue = start();
   await queue.initialize();
   expect(heldIds()).toEqual(['before the socket', 'refused', 'offline']);
+  expect(queue.getPendingCount()).toBe(3);
 });
 
 test('holds the first event of each kind and media, and a status list whole', async () => {

@@ -102,6 +102,10 @@ export class DownloadEventQueueService {
     log.info('Fila limpa');
   }
 
+  getPendingCount(): number {
+    return this.queue.size;
+  }
+
   getQueueSnapshot(): DownloadEventItem[] {
     return this.queue.items;
   }

@@ -4,7 +4,7 @@ import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('pending-reload');
 
-const MAX_WAIT_MS = 90_000;
+const DEFAULT_MAX_WAIT_MS = 90_000;
 
 interface PendingReload {
   reason: string;
@@ -22,19 +22,23 @@ export class PendingReloadCoordinator {
     return this.pending !== null;
   }
 
-  request(reason: string, executor: () => Promise<void>): void {
+  get pendingReason(): string | null {
+    return this.pending?.reason ?? null;
+  }
+
+  request(reason: string, executor: () => Promise<void>, maxWaitMs = DEFAULT_MAX_WAIT_MS): void {
     if (this.pending) {
       const { reason: existing } = this.pending;
       log.debug('Reload já pendente — novo pedido coalescido', { existing, incoming: reason });
       return;
     }
     this.pending = { reason, executor, requestedAt: uptimeMs() };
-    log.info('Reload agendado p/ próxima fronteira de mídia', { reason, maxWaitMs: MAX_WAIT_MS });
+    log.info('Reload agendado p/ próxima fronteira de mídia', { reason, maxWaitMs });
     // Again and again: the request before it may still be running.
     this.deadline = setInterval(() => {
       log.warn('Teto de espera atingido — aplicando reload sem fronteira', { reason });
       void this.flush('deadline');
-    }, MAX_WAIT_MS);
+    }, maxWaitMs);
   }
 
   /** True when a request was waiting. `goOn` is called when the logic still runs afterwards. */
@@ -44,13 +48,22 @@ export class PendingReloadCoordinator {
     return true;
   }
 
+  cancel(): void {
+    if (this.pending) log.debug('Reload pendente cancelado', { reason: this.pending.reason });
+    this.forget();
+  }
+
+  private forget(): void {
+    clearInterval(this.deadline);
+    this.pending = null;
+  }
+
   private async flush(trigger: 'media_boundary' | 'deadline'): Promise<void> {
     const { pending } = this;
     if (this.isFlushing || !pending) return;
     this.isFlushing = true;
     // Before anything is waited for: the deadline must not find a request that a boundary has taken.
-    clearInterval(this.deadline);
-    this.pending = null;
+    this.forget();
     const { reason, executor, requestedAt } = pending;
     log.info('Executando reload pendente', { reason, trigger, waitedMs: uptimeMs() - requestedAt });
     try {

@@ -67,7 +67,11 @@ export class ReloadHistory {
   readonly clearOnStability = (): void => {
     this.stability ??= setTimeout(() => {
       this.stability = undefined;
-      void this.clear();
+      void this.clear().then(() =>
+        log.info('safeReload: app estável após grace period — histórico de reload limpo', {
+          graceMs: STABILITY_GRACE_MS,
+        }),
+      );
     }, STABILITY_GRACE_MS);
   };
 
@@ -90,12 +94,9 @@ export class ReloadHistory {
     );
   };
 
-  private async clear(): Promise<void> {
+  readonly clear = async (): Promise<void> => {
     await guarded(log.debug, 'Falha ao limpar histórico de reload', () =>
       this.storage.remove(RELOAD_HISTORY_KEY),
     );
-    log.info('safeReload: app estável após grace period — histórico de reload limpo', {
-      graceMs: STABILITY_GRACE_MS,
-    });
-  }
+  };
 }

@@ -10,11 +10,13 @@ export interface ReloadWindow {
 export const fractionalHour = (date: Date): number =>
   date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600 + date.getMilliseconds() / 3_600_000;
 
-/** Names the night: there is one restart for each. */
 export function localDateKey(date: Date): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0');
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
 }
+
+/** Names the night: there is one restart for each. */
+export const windowKeyFor = localDateKey;
 
 export function isInReloadWindow(date: Date, { reloadWindowStart, reloadWindowEnd }: ReloadWindow): boolean {
   // Both ends as moments: in the night in which the clock skips the window, it comes right after the gap.

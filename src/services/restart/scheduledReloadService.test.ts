@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createMemoryDevice } from '../../platform/memory';
 import { UpdateCoordinator } from './updateCoordinator';
 import { ScheduledReloadService } from './scheduledReloadService';
+import { createScheduledReloadStore } from './scheduledReloadState';
 import { lifecycleOf } from '../scheduledReloadServiceLifecycle';
 import { RestartFailed } from './PreparedRestart';
 import { isInReloadWindow } from './reloadWindow';
@@ -30,7 +31,13 @@ async function start(now: Date) {
   vi.clearAllTimers();
   vi.setSystemTime(now);
   const lock = new UpdateCoordinator();
-  const service = new ScheduledReloadService(device.storage, restart, lock, Date.now);
+  const service = new ScheduledReloadService(
+    device.storage,
+    restart,
+    lock,
+    Date.now,
+    createScheduledReloadStore(),
+  );
   lifecycleOf(service).registerConsumer();
   await vi.advanceTimersByTimeAsync(0);
   return { service, lock };

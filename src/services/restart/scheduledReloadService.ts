@@ -8,13 +8,8 @@ import { acquireUpdateLock, releaseUpdateLock } from './updateCoordinator';
 import { screen } from '../screen';
 import { getCurrentTime } from '../serverClock';
 import { RestartFailed, restartPrepared } from './PreparedRestart';
-import {
-  fractionalHour,
-  isInReloadWindow,
-  localDateKey,
-  shouldPendReload,
-  type ReloadWindow,
-} from './reloadWindow';
+import { fractionalHour, isInReloadWindow, shouldPendReload, windowKeyFor } from './reloadWindow';
+import { useScheduledReloadStore } from './scheduledReloadState';
 import { getUpdateStatus, OTA_HARD_DISABLED } from '../updates/updateStatus';
 
 const log = getLogger('scheduled-reload');
@@ -24,15 +19,8 @@ export const SCHEDULED_RELOAD_DONE_KEY = '@quenvaris:scheduled_reload_done_windo
 const REASON_KEY = '@quenvaris:scheduled_reload_reason';
 const REASON = 'scheduled_memory_reset';
 
-const WINDOW: ReloadWindow = { reloadWindowStart: 3, reloadWindowEnd: 3.5 };
-/** A little less than the window, whose end would else take the last chance of a playlist without ends of items. */
-const FALLBACK_MS = 29.5 * 60_000;
-
 export class ScheduledReloadService {
-  /** Runs while a restart waits for the end of an item. */
-  private readonly pending = new Stopwatch();
-  /** The last night whose restart was tried. */
-  private lastCompletedWindowKey: string | null = null;
+  private readonly sincePending = new Stopwatch();
   private isTriggering = false;
 
   constructor(
@@ -41,22 +29,23 @@ export class ScheduledReloadService {
     private readonly lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
     /** The server's time as far as it is known: televisions wake with any date. */
     private readonly now = getCurrentTime,
+    private readonly state: typeof useScheduledReloadStore = useScheduledReloadStore,
   ) {}
 
   async loadCompletedWindowKey(): Promise<void> {
     const key = await guarded(log.warn, '[SCHEDULED-RELOAD] Falha ao carregar janela concluída', () =>
       this.storage.get(SCHEDULED_RELOAD_DONE_KEY),
     );
-    if (key) this.lastCompletedWindowKey = key;
+    if (key) this.state.setState({ lastCompletedWindowKey: key });
   }
 
   /** Follows the clock into the window and out of it, and doesn't wait for the end of an item for ever. */
   checkTime(): void {
     const date = new Date(this.now());
-    const inWindow = !OTA_HARD_DISABLED && isInReloadWindow(date, WINDOW);
-    const isPendingReload = this.pending.isRunning;
-    const windowKey = localDateKey(date);
-    const { lastCompletedWindowKey } = this;
+    const state = this.state.getState();
+    const { isPendingReload, lastCompletedWindowKey, fallbackTimeoutMs } = state;
+    const inWindow = !OTA_HARD_DISABLED && state.isEnabled && isInReloadWindow(date, state);
+    const windowKey = windowKeyFor(date);
     log.debug('[SCHEDULED-RELOAD] Time check', {
       currentHour: Math.round(100 * fractionalHour(date)) / 100,
       inWindow,
@@ -64,25 +53,40 @@ export class ScheduledReloadService {
       windowKey,
       lastCompletedWindowKey,
     });
-    if (isPendingReload && !this.pending.isWithin(FALLBACK_MS)) {
+    if (isPendingReload && !this.sincePending.isWithin(fallbackTimeoutMs)) {
       log.warn('[SCHEDULED-RELOAD] Fallback timeout — forcing reload (no media transition in 30min)');
       void this.trigger();
     } else if (shouldPendReload({ inWindow, isPendingReload, windowKey, lastCompletedWindowKey })) {
-      log.info('[SCHEDULED-RELOAD] Marked as pending');
-      this.pending.start();
+      this.markReloadPending();
     } else if (isPendingReload && !inWindow) {
       log.info('[SCHEDULED-RELOAD] Window passed without reload - pending reset');
-      this.pending.reset();
+      this.state.setState({ isPendingReload: false });
     } else if (isPendingReload && !this.shouldTrigger()) {
       log.info('[SCHEDULED-RELOAD] Pending reload waiting for safe trigger conditions');
     }
   }
 
+  readonly markReloadPending = (): void => {
+    if (this.state.getState().isPendingReload) return;
+    log.info('[SCHEDULED-RELOAD] Marked as pending');
+    this.sincePending.start();
+    this.state.setState({ isPendingReload: true });
+  };
+
+  /** This night has had its restart. */
+  readonly markReloadComplete = (): void => {
+    const lastReloadTimestamp = this.now();
+    const lastCompletedWindowKey = windowKeyFor(new Date(lastReloadTimestamp));
+    this.state.setState({ isPendingReload: false, lastReloadTimestamp, lastCompletedWindowKey });
+    void guarded(log.warn, '[SCHEDULED-RELOAD] Falha ao persistir janela concluída', () =>
+      this.storage.set(SCHEDULED_RELOAD_DONE_KEY, lastCompletedWindowKey),
+    );
+  };
+
   readonly shouldTrigger = (): boolean => {
     const { isApplying, isDownloading } = getUpdateStatus();
-    return (
-      this.pending.isRunning && !this.isTriggering && !screen.isShuttingDown && !isApplying && !isDownloading
-    );
+    const { isPendingReload } = this.state.getState();
+    return isPendingReload && !this.isTriggering && !screen.isShuttingDown && !isApplying && !isDownloading;
   };
 
   /** Never rejects. When it returns, the logic runs on. */
@@ -94,12 +98,12 @@ export class ScheduledReloadService {
       return;
     }
     this.isTriggering = true;
-    const windowKey = localDateKey(new Date(this.now()));
+    this.state.setState({ reloadReason: 'scheduled_reload' });
     try {
       // Before the restart: a night that the next start doesn't know of would have another one, and another.
       await this.storage.setMany(
         new Map([
-          [SCHEDULED_RELOAD_DONE_KEY, windowKey],
+          [SCHEDULED_RELOAD_DONE_KEY, windowKeyFor(new Date(this.now()))],
           [REASON_KEY, REASON],
         ]),
       );
@@ -113,10 +117,10 @@ export class ScheduledReloadService {
     } catch (error) {
       log.error('[SCHEDULED-RELOAD] Failed to trigger reload', { error: errorText(error) });
       // One attempt at the restart itself is enough for a night: each costs the shop a dark screen.
-      if (error instanceof RestartFailed) this.lastCompletedWindowKey = windowKey;
+      if (error instanceof RestartFailed) this.markReloadComplete();
     } finally {
       this.lock.release('scheduled_reload');
-      this.pending.reset();
+      this.state.setState({ isPendingReload: false, reloadReason: null });
       this.isTriggering = false;
     }
   };
@@ -124,4 +128,9 @@ export class ScheduledReloadService {
 
 export const scheduledReloadService = new ScheduledReloadService();
 
-export const { shouldTrigger: shouldTriggerReload, trigger: triggerScheduledReload } = scheduledReloadService;
+export const {
+  markReloadPending,
+  markReloadComplete,
+  shouldTrigger: shouldTriggerReload,
+  trigger: triggerScheduledReload,
+} = scheduledReloadService;

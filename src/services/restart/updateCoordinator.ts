@@ -47,7 +47,9 @@ export class UpdateCoordinator {
     this.lease = null;
   };
 
-  holder(): UpdateFlow | null {
+  readonly isHeld = (): boolean => this.holder() !== null;
+
+  readonly holder = (): UpdateFlow | null => {
     const { lease } = this;
     if (!lease) return null;
     const heldForMs = uptimeMs() - lease.since;
@@ -55,7 +57,7 @@ export class UpdateCoordinator {
     log.warn('lock expirado (lease TTL) — liberando para self-healing', { flow: lease.flow, heldForMs });
     this.lease = null;
     return null;
-  }
+  };
 
   private grant(flow: UpdateFlow): void {
     this.lease = { flow, since: uptimeMs() };
@@ -64,4 +66,9 @@ export class UpdateCoordinator {
 
 const updateCoordinator = new UpdateCoordinator();
 
-export const { acquire: acquireUpdateLock, release: releaseUpdateLock } = updateCoordinator;
+export const {
+  acquire: acquireUpdateLock,
+  release: releaseUpdateLock,
+  holder: activeUpdateFlow,
+  isHeld: isAnyUpdateActive,
+} = updateCoordinator;

@@ -1,6 +1,6 @@
 import { errorText } from '../../lib/errorText';
 import { Listeners } from '../../lib/Listeners';
-import { Stopwatch } from '../../lib/Stopwatch';
+import { Stopwatch, uptimeMs } from '../../lib/Stopwatch';
 import { type ApplicationState, type ApplicationStateName, device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 
@@ -9,11 +9,21 @@ const log = getLogger('app-lifecycle');
 /** A shorter stay in the background, such as behind a system message, is none. */
 export const SUSTAINED_BACKGROUND_MS = 700;
 
+/** For a screen of the system that somebody passes through. */
+const DEFAULT_EXPECTED_BACKGROUND_WINDOW_MS = 60_000;
+/** For a question of the system, about a permission or an installation: somebody has to find the remote control. */
+export const SYSTEM_QUESTION_MS = 300_000;
+/** One question of the system can follow another at once. */
+const RETURN_MS = 1500;
+
+/** "sustained-background" comes again when an expected absence has lasted its time and the player is still away. */
 export interface AppLifecycleEvent {
   phase: 'foreground' | 'background' | 'sustained-background';
   state: ApplicationStateName;
   prevState: ApplicationStateName;
   backgroundDurationMs: number;
+  /** The player was left on purpose, and not for longer than was said. */
+  isExpected: boolean;
 }
 
 type Observer = (event: AppLifecycleEvent) => void;
@@ -26,6 +36,9 @@ export class AppLifecycleManager {
   private currentState: ApplicationStateName;
   private readonly inBackground = new Stopwatch();
   private sustainedTimer: ReturnType<typeof setTimeout> | undefined;
+  /** In uptime. */
+  private expectedUntil = -Infinity;
+  private expectedTimer: ReturnType<typeof setTimeout> | undefined;
   /** What a subscriber that joins in the middle of a stay in the background has missed. */
   private lastEvent: AppLifecycleEvent | null = null;
   private readonly observers = new Listeners<[AppLifecycleEvent]>((error) =>
@@ -46,8 +59,44 @@ export class AppLifecycleManager {
     return leave;
   };
 
-  readonly isForeground = (): boolean =>
-    (this.isStarted ? this.currentState : this.application.current) === 'active';
+  readonly getState = (): ApplicationStateName =>
+    this.isStarted ? this.currentState : this.application.current;
+
+  readonly isForeground = (): boolean => this.getState() === 'active';
+
+  /** To be called before the player is left on purpose. Never shortens what was said before. */
+  readonly markIntentionalSystemActivity = (durationMs = DEFAULT_EXPECTED_BACKGROUND_WINDOW_MS): void => {
+    const until = uptimeMs() + durationMs;
+    if (until > this.expectedUntil) {
+      this.expectedUntil = until;
+      log.info('expected background window marked', { durationMs, untilTimestamp: Date.now() + durationMs });
+    }
+    this.awaitEndOfExpected();
+  };
+
+  /** For a trip that came to nothing; one that ends needs no word. */
+  readonly clearIntentionalSystemActivity = (): void => {
+    if (this.expectedUntil === -Infinity) return;
+    clearTimeout(this.expectedTimer);
+    this.expectedUntil = -Infinity;
+    log.debug('expected background window cleared');
+    const { lastEvent } = this;
+    // Somebody who let the absence pass must hear that it is none any more.
+    if (lastEvent?.phase === 'sustained-background' && lastEvent.isExpected) {
+      this.emitSustained(lastEvent.prevState);
+    }
+  };
+
+  private get isExpected(): boolean {
+    return uptimeMs() < this.expectedUntil;
+  }
+
+  private awaitEndOfExpected(longestMs = Infinity): void {
+    clearTimeout(this.expectedTimer);
+    const leftMs = this.expectedUntil - uptimeMs();
+    if (leftMs <= 0) return;
+    this.expectedTimer = setTimeout(this.clearIntentionalSystemActivity, Math.min(leftMs, longestMs));
+  }
 
   private start(): void {
     if (this.isStarted) return;
@@ -70,29 +119,40 @@ export class AppLifecycleManager {
       const backgroundDurationMs = this.inBackground.isRunning ? this.inBackground.elapsedMs : 0;
       this.inBackground.reset();
       this.emit({ phase: 'foreground', state, prevState, backgroundDurationMs });
+      this.awaitEndOfExpected(RETURN_MS);
     }
   }
 
   private enterBackground(prevState: ApplicationStateName): void {
     this.inBackground.start();
+    this.awaitEndOfExpected();
     this.emit({ phase: 'background', state: this.currentState, prevState, backgroundDurationMs: 0 });
     clearTimeout(this.sustainedTimer);
     this.sustainedTimer = setTimeout(() => {
-      if (!isBackground(this.currentState)) return;
-      const backgroundDurationMs = this.inBackground.elapsedMs;
-      this.emit({ phase: 'sustained-background', state: this.currentState, prevState, backgroundDurationMs });
+      if (isBackground(this.currentState)) this.emitSustained(prevState);
     }, SUSTAINED_BACKGROUND_MS);
   }
 
-  private emit(event: AppLifecycleEvent): void {
-    this.lastEvent = event;
-    this.observers.tell(event);
+  private emitSustained(prevState: ApplicationStateName): void {
+    const backgroundDurationMs = this.inBackground.elapsedMs;
+    this.emit({ phase: 'sustained-background', state: this.currentState, prevState, backgroundDurationMs });
+  }
+
+  private emit(event: Omit<AppLifecycleEvent, 'isExpected'>): void {
+    this.lastEvent = { ...event, isExpected: this.isExpected };
+    this.observers.tell(this.lastEvent);
   }
 }
 
-const manager = new AppLifecycleManager();
+export const appLifecycle = new AppLifecycleManager();
 
-export const { subscribe: subscribeAppLifecycle, isForeground } = manager;
+export const {
+  subscribe: subscribeAppLifecycle,
+  getState: getAppState,
+  isForeground,
+  markIntentionalSystemActivity,
+  clearIntentionalSystemActivity,
+} = appLifecycle;
 
 export function subscribeSustainedBackground({
   onForeground,

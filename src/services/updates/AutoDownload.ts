@@ -23,7 +23,7 @@ export class AutoDownload {
   constructor(
     private readonly service: Pick<UpdateService, 'downloadUpdate'>,
     private readonly status: UpdateStatusStore,
-    private readonly isAllowed: (updateId: string | null) => boolean,
+    private readonly isAllowed: () => boolean,
   ) {}
 
   /** To be called whenever it may be time for a download. */
@@ -32,7 +32,7 @@ export class AutoDownload {
     const { isUpdateAvailable, isUpdatePending, isDownloading, isApplying, availableVersion } =
       this.status.getState();
     const isBusy = isUpdatePending || isDownloading || isApplying;
-    if (!isUpdateAvailable || isBusy || !this.isAllowed(availableVersion)) return;
+    if (!isUpdateAvailable || isBusy || !this.isAllowed()) return;
 
     const waitMs = this.nextAt - uptimeMs();
     if (waitMs > 0) {

@@ -36,8 +36,20 @@ export interface CircuitBreakerVerdict {
   waitTime?: number;
 }
 
+export interface CircuitBreakerStatus {
+  state: CircuitBreakerState['state'];
+  failureCount: number;
+  consecutiveFailures: number;
+  canExecute: boolean;
+  nextAttemptTime?: number;
+  waitTime?: number;
+  isHealthy: boolean;
+}
+
 /** Refuses to apply updates for a while after several have failed, also when each failure ended in a restart. */
 export class UpdateCircuitBreaker {
+  private static instance: UpdateCircuitBreaker | null = null;
+
   private readonly config;
   private state: CircuitBreakerState = closed();
   private loading: Promise<void> | null = null;
@@ -47,6 +59,22 @@ export class UpdateCircuitBreaker {
     private readonly storage: KeyValueStore = device.storage,
   ) {
     this.config = { ...DEFAULTS, ...config };
+  }
+
+  /** The one of this process. Only who comes first can configure it. */
+  static getInstance(config?: Partial<typeof DEFAULTS>): UpdateCircuitBreaker {
+    this.instance ??= new UpdateCircuitBreaker(config);
+    return this.instance;
+  }
+
+  /** What is stored stays: the next one goes on with it. */
+  static destroyInstance(): void {
+    if (this.instance) log.info('Destroying singleton instance for OTA');
+    this.instance = null;
+  }
+
+  static prepareForOTAReload(): void {
+    this.destroyInstance();
   }
 
   async canExecute(): Promise<CircuitBreakerVerdict> {
@@ -73,10 +101,44 @@ export class UpdateCircuitBreaker {
         const reason = `Circuit breaker is OPEN. Cooling down after ${failureCount} failures.`;
         return { allowed: false, reason, waitTime };
       }
-      log.info('Circuit breaker HALF_OPEN', { failureCount, consecutiveFailures });
-      await this.change({ state: 'HALF_OPEN', totalAttempts: 0 });
+      await this.transitionToHalfOpen();
     }
     return { allowed: true };
+  }
+
+  /** Lets the next attempt through, however many have failed. */
+  async forceExecute(): Promise<void> {
+    await this.load();
+    const { state: currentState, failureCount } = this.state;
+    log.warn('Forcing execution despite circuit breaker state', { currentState, failureCount });
+    if (currentState === 'OPEN') await this.transitionToHalfOpen();
+  }
+
+  /** As far as is known by now: the stored state is read by the first attempt. */
+  getStatus(): CircuitBreakerStatus {
+    const { state, failureCount, consecutiveFailures, nextAttemptTime } = this.state;
+    const { recoveryTimeoutMs, maxConsecutiveFailures } = this.config;
+    const waitTime = state === 'OPEN' ? remaining(this.state.lastFailureTime, recoveryTimeoutMs) : 0;
+    return {
+      state,
+      failureCount,
+      consecutiveFailures,
+      canExecute: waitTime === 0,
+      ...(nextAttemptTime > 0 && { nextAttemptTime }),
+      ...(waitTime > 0 && { waitTime }),
+      isHealthy: state !== 'OPEN' && consecutiveFailures < maxConsecutiveFailures,
+    };
+  }
+
+  getMetrics() {
+    const { state, failureCount, consecutiveFailures } = this.state;
+    const healthScore = Math.max(0, 100 - 20 * consecutiveFailures - 10 * failureCount);
+    const recommendations = [
+      consecutiveFailures >= 3 && 'Consider checking network connectivity and server status',
+      state === 'OPEN' && 'Circuit breaker is protecting the system from repeated failures',
+      healthScore < 50 && 'System health is degraded - investigate update infrastructure',
+    ].filter((text) => text !== false);
+    return { state: { ...this.state }, config: { ...this.config }, healthScore, recommendations };
   }
 
   async onSuccess(): Promise<void> {
@@ -114,6 +176,19 @@ export class UpdateCircuitBreaker {
   async reset(): Promise<void> {
     log.info('Resetting circuit breaker');
     await this.change(closed());
+  }
+
+  async clearStorage(): Promise<void> {
+    await guarded(log.error, 'Failed to clear storage', async () => {
+      await this.storage.remove(STORAGE_KEY);
+      log.info('Storage cleared');
+    });
+  }
+
+  private async transitionToHalfOpen(): Promise<void> {
+    const { failureCount, consecutiveFailures } = this.state;
+    log.info('Circuit breaker HALF_OPEN', { failureCount, consecutiveFailures });
+    await this.change({ state: 'HALF_OPEN', totalAttempts: 0 });
   }
 
   private load(): Promise<void> {

@@ -11,9 +11,10 @@ export const STORAGE_KEYS = {
   APPLIED_UPDATES: '@quenvaris/applied_updates',
   PENDING_APPLY_UPDATE_ID: '@quenvaris/pending_apply_update_id',
   LAST_UPDATE_STATUS: '@quenvaris/last_update_status',
+  REFUSED_UPDATE_ID: '@quenvaris/refused_update_id',
 } as const;
 
-const { APPLIED_UPDATES, PENDING_APPLY_UPDATE_ID, LAST_UPDATE_STATUS } = STORAGE_KEYS;
+const { APPLIED_UPDATES, PENDING_APPLY_UPDATE_ID, LAST_UPDATE_STATUS, REFUSED_UPDATE_ID } = STORAGE_KEYS;
 const REMEMBERED = 50;
 const Ids = v.array(v.string());
 
@@ -85,10 +86,23 @@ export class UpdateRecord {
         );
       }
       await this.storage.remove(PENDING_APPLY_UPDATE_ID);
+      if (!isApplied) await this.storage.set(REFUSED_UPDATE_ID, id);
       await this.storage.set(LAST_UPDATE_STATUS, isApplied ? 'applied' : 'not-applied');
       return { id, isApplied };
     });
     return settled ?? null;
+  }
+
+  /** The update that was applied and didn't become the running logic: it would fail again, at every restart. */
+  async getRefusedUpdate(): Promise<string | null> {
+    const id = await guarded(log.warn, 'Failed to read refused update', () =>
+      this.storage.get(REFUSED_UPDATE_ID),
+    );
+    return id ?? null;
+  }
+
+  async forgetRefusedUpdate(): Promise<void> {
+    await guarded(log.warn, 'Failed to forget refused update', () => this.storage.remove(REFUSED_UPDATE_ID));
   }
 
   private async appliedUpdatesBut(id: string): Promise<string[]> {

@@ -23,5 +23,7 @@ export async function getNetworkReachability(
   }
 }
 
+export const checkNetworkStatus = getNetworkReachability;
+
 /** Whether the internet is reachable is the platform's guess, which a shop's firewall makes wrong for ever. */
 export const isReachableForDownload = ({ isOnline }: NetworkReachability): boolean => isOnline;

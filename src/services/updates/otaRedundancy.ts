@@ -1,4 +1,5 @@
 import type { Device, UpdateManifest } from '../../platform';
+import { getManifestJsVersion } from './manifestFacts';
 
 export interface RedundancyVerdict {
   redundant: boolean;
@@ -6,15 +7,30 @@ export interface RedundancyVerdict {
 }
 
 /** An update that only repeats the logic of a new package costs a restart and changes nothing. */
-export function isOtaRedundantWithEmbedded(
+export const isOtaRedundantWithEmbedded = (
   manifest: UpdateManifest | undefined,
   { updater, build }: Pick<Device, 'updater' | 'build'>,
-): RedundancyVerdict {
-  if (!updater.isEmbeddedLaunch) {
+): RedundancyVerdict =>
+  evaluateOtaRedundancy({
+    embeddedJsVersion: build.logicVersion,
+    otaJsVersion: getManifestJsVersion(manifest),
+    isEmbeddedLaunch: updater.isEmbeddedLaunch,
+  });
+
+export function evaluateOtaRedundancy({
+  embeddedJsVersion,
+  otaJsVersion,
+  isEmbeddedLaunch,
+}: {
+  embeddedJsVersion: string | null;
+  otaJsVersion: string | null;
+  isEmbeddedLaunch: boolean;
+}): RedundancyVerdict {
+  if (!isEmbeddedLaunch) {
     return { redundant: false, reason: 'launch já é um OTA (não-embarcado) — guard não se aplica' };
   }
-  const embedded = build.logicVersion?.trim() || null;
-  const ota = manifest?.version?.trim() || null;
+  const embedded = embeddedJsVersion?.trim() || null;
+  const ota = otaJsVersion?.trim() || null;
   if (embedded === null || ota === null) {
     return {
       redundant: false,

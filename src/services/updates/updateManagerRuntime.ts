@@ -5,7 +5,8 @@ import { device, type Device, type PendingUpdate } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { pendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
 import { AutoDownload } from './AutoDownload';
-import { getNetworkReachability, isReachableForDownload } from './networkReachability';
+import { getManifestCreatedAt } from './manifestFacts';
+import { checkNetworkStatus, isReachableForDownload } from './networkReachability';
 import { isOtaRedundantWithEmbedded } from './otaRedundancy';
 import { shouldRunUpdateCheck } from './shouldRunUpdateCheck';
 import { UpdateCircuitBreaker } from './UpdateCircuitBreaker';
@@ -52,7 +53,7 @@ export class UpdateManagerRuntime {
   private applyTimer: ReturnType<typeof setTimeout> | undefined;
   /** In uptime. */
   private lastCheckAt = -Infinity;
-  /** It was applied before this start and didn't become the running logic: this run leaves it alone. */
+  /** As it was at the start: what the platform still holds of it is left alone. */
   private refusedId: string | null = null;
   private heldByPlatform: string | null = null;
 
@@ -61,7 +62,7 @@ export class UpdateManagerRuntime {
     platform = device,
     status = useUpdateManagerStore,
     record = new UpdateRecord(),
-    breaker = new UpdateCircuitBreaker(),
+    breaker = UpdateCircuitBreaker.getInstance(),
     coordinator = pendingReloadCoordinator,
   }: Dependencies = {}) {
     this.service = service;
@@ -70,7 +71,7 @@ export class UpdateManagerRuntime {
     this.record = record;
     this.breaker = breaker;
     this.coordinator = coordinator;
-    this.downloads = new AutoDownload(service, status, (id) => this.isOn && id !== this.refusedId);
+    this.downloads = new AutoDownload(service, status, () => this.isOn);
   }
 
   /** Runs for as long as somebody holds it. Returns the release. */
@@ -127,7 +128,7 @@ export class UpdateManagerRuntime {
     const { channel, runtimeVersion } = updater;
     const isEnabled = updater.isEnabled && !OTA_HARD_DISABLED;
     const currentVersion = build.logicVersion || runtimeVersion || '1.0.0';
-    const currentUpdateCreatedAt = updater.manifest?.createdAt ?? null;
+    const currentUpdateCreatedAt = getManifestCreatedAt(updater.manifest);
     log.info('=== OTA INITIALIZATION START ===');
     log.info('Initializing update manager', {
       isEnabled,
@@ -140,10 +141,8 @@ export class UpdateManagerRuntime {
     });
     const settled = await this.record.settleApply(this.service.runningUpdateId);
     if (settled?.isApplied) await this.breaker.onSuccess();
-    else if (settled) {
-      this.refusedId = settled.id;
-      await this.breaker.onFailure(`update ${settled.id} não iniciou`);
-    }
+    else if (settled) await this.breaker.onFailure(`update ${settled.id} não iniciou`);
+    this.refusedId = await this.record.getRefusedUpdate();
     this.status.setState({ isEnabled, currentVersion, channel, runtimeVersion, currentUpdateCreatedAt });
     if (isEnabled) log.info('Update manager initialized');
     else {
@@ -165,7 +164,7 @@ export class UpdateManagerRuntime {
 
   private startNetworkMonitor(): () => void {
     const { network } = this.platform;
-    void getNetworkReachability(network).then((reachability) => {
+    void checkNetworkStatus(network).then((reachability) => {
       this.status.setState(reachability);
       if (isReachableForDownload(reachability)) return;
       log.info('Device is offline - update checks will be skipped', reachability);

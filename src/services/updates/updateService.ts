@@ -7,6 +7,7 @@ import { device, type Device, type UpdateManifest } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { acquireUpdateLock, releaseUpdateLock } from '../restart/updateCoordinator';
 import { screen, type Screen } from '../screen';
+import { getManifestCreatedAt, getUpdateReason } from './manifestFacts';
 import { getNetworkReachability, isReachableForDownload } from './networkReachability';
 import { isOtaRedundantWithEmbedded } from './otaRedundancy';
 import { pausingVideos } from './pausingVideos';
@@ -19,6 +20,7 @@ const log = getLogger('update-manager');
 /** The picture stands still while an update that is about to be applied is looked at once more. */
 const LAST_LOOK_LIMIT_MS = 5000;
 const OFFLINE_TEXT = 'Sem conexão com a internet. Verifique sua conexão e tente novamente.';
+const NO_INTERNET_TEXT = 'Conectado à rede, mas sem acesso à internet. Verifique sua conexão.';
 
 /** How an apply ended, since the logic still runs: there was nothing to apply, another flow came first, or it failed. */
 export type ApplyOutcome = 'none' | 'postponed' | 'failed';
@@ -133,11 +135,11 @@ export class UpdateService {
       log.debug('Update check result', { ...answer, currentUpdateId });
       if (answer.isAvailable) await this.judgeOffer(answer.manifest);
       else {
-        log.debug('No update available', { reason: answer.reason ?? 'unknown' });
+        log.debug('No update available', { reason: getUpdateReason(answer) ?? 'unknown' });
         this.dropOffer();
       }
     } catch (error) {
-      this.fail('Error checking for updates', error);
+      this.failToReach('Error checking for updates', error);
     } finally {
       this.status.setState({ isCheckingForUpdate: false });
     }
@@ -152,6 +154,12 @@ export class UpdateService {
     if (this.isRedundant(manifest, 'OTA redundante ignorado (mesma jsVersion do embarcado)')) {
       return this.dropOffer();
     }
+    const refusedId = await this.record.getRefusedUpdate();
+    if (id === refusedId) {
+      log.debug('Update recusado: já foi aplicado e não iniciou', { id });
+      return this.dropOffer();
+    }
+    if (refusedId !== null) await this.record.forgetRefusedUpdate();
     if (await this.record.isUpdateAlreadyApplied(id)) {
       if (id === this.runningUpdateId) {
         log.info('Update already applied (confirmed by currentUpdateId), skipping', { id });
@@ -168,7 +176,7 @@ export class UpdateService {
       isUpdateAvailable: true,
       availableVersion: id,
       updateMessage: `Nova atualização disponível (${id.slice(0, 8)}...)`,
-      updateCreatedAt: manifest.createdAt ?? null,
+      updateCreatedAt: getManifestCreatedAt(manifest),
     });
   }
 
@@ -203,7 +211,7 @@ export class UpdateService {
       log.info(isNew ? 'Update downloaded successfully' : 'Update was already downloaded');
       this.status.setState({ isUpdatePending: true, isUpdateAvailable: false, downloadProgress: 100 });
     } catch (error) {
-      this.fail('Error downloading update', error);
+      this.failToReach('Error downloading update', error);
       this.status.setState({ downloadProgress: 0 });
     } finally {
       this.status.setState({ isDownloading: false });
@@ -267,6 +275,14 @@ export class UpdateService {
     const { redundant, reason } = isOtaRedundantWithEmbedded(manifest, this.platform);
     if (redundant) log.warn(text, { id: manifest.id, reason });
     return redundant;
+  }
+
+  /** The platform's guess at the internet stops no attempt, but it explains to people why one has failed. */
+  private failToReach(what: string, error: unknown): void {
+    this.fail(what, error);
+    if (this.status.getState().isInternetReachable === false) {
+      this.status.setState({ updateError: NO_INTERNET_TEXT });
+    }
   }
 
   private fail(what: string, error: unknown): void {

@@ -58,4 +58,7 @@ export type UpdateStatusStore = ReturnType<typeof createUpdateStatus>;
 
 export const useUpdateManagerStore = createUpdateStatus();
 
-export const getUpdateStatus = useUpdateManagerStore.getState;
+/** All of it: to be compared field by field, since the whole is new at every change. */
+export const selectUpdateStatus = (status: UpdateStatus): UpdateStatus => status;
+
+export const { getState: getUpdateStatus, setState: setUpdateStatus } = useUpdateManagerStore;

@@ -36,11 +36,8 @@ function start() {
     resumeAfterShutdown: vi.fn(async () => undefined),
   };
   const lock = new UpdateCoordinator();
-  const restart = new PreparedRestart(
-    owner,
-    new SafeReload(new ReloadHistory(storage), updater).run,
-    storage,
-  ).run;
+  const restart = new PreparedRestart(owner, new SafeReload(new ReloadHistory(storage), updater).run, storage)
+    .run;
   const status = createUpdateStatus();
   const record = new UpdateRecord(storage);
   const coordinator = new PendingReloadCoordinator();
@@ -87,28 +84,38 @@ test('an update is downloaded, waits for the end of the item, and is known by th
   expect(next.status.getState()).toMatchObject({ isUpdateAvailable: false, isUpdatePending: false });
 });
 
-test('an update that never becomes the running one is left alone for the rest of the run', async () => {
+test('an update that never becomes the running one is left alone, also after restarts, until another one comes', async () => {
   device.updater.offer = OFFER;
   const { coordinator } = start();
   await pass(10_000);
   coordinator.tryFlushAtBoundary();
   await pass(0);
 
-  const next = restart({ runsUpdate: false });
-  device.updater.offer = OFFER;
-  device.updater.pending = { isAvailable: true, isPending: true, available: OFFER };
-  const fetch = vi.spyOn(device.updater, 'fetch');
-  await pass(3_600_000);
+  const restartOnOldLogic = async () => {
+    const next = restart({ runsUpdate: false });
+    device.updater.offer = OFFER;
+    device.updater.pending = { isAvailable: true, isPending: true, available: OFFER };
+    const fetch = vi.spyOn(device.updater, 'fetch');
+    const announce = vi.fn();
+    next.status.subscribe(({ isUpdateAvailable }) => {
+      if (isUpdateAvailable) announce();
+    });
+    await pass(3_600_000);
+    expect(announce).not.toHaveBeenCalled();
+    expect(fetch).not.toHaveBeenCalled();
+    expect(next.coordinator.hasPending).toBe(false);
+    expect(device.updater.reloads).toBe(0);
+    return { ...next, fetch };
+  };
+  await restartOnOldLogic();
   expect(device.storage.entries.get(STORAGE_KEYS.LAST_UPDATE_STATUS)).toBe('not-applied');
-  expect(fetch).not.toHaveBeenCalled();
-  expect(next.coordinator.hasPending).toBe(false);
-  expect(device.updater.reloads).toBe(0);
+  const { fetch, coordinator: next } = await restartOnOldLogic();
 
   device.updater.pending = { isAvailable: false, isPending: false };
   device.updater.offer = { ...OFFER, id: 'the-mended-one' };
   await pass(60_000);
   expect(fetch).toHaveBeenCalledOnce();
-  expect(next.coordinator.hasPending).toBe(true);
+  expect(next.hasPending).toBe(true);
 });
 
 test('an update that waits for the restart keeps its name when the server offers a newer one', async () => {
@@ -209,7 +216,10 @@ test('a failed download is tried again by itself, also behind a firewall that hi
   const fetch = vi.spyOn(device.updater, 'fetch').mockRejectedValueOnce(new Error('lost'));
   const { status, service } = start();
   await pass(0);
-  expect(status.getState()).toMatchObject({ updateError: 'lost', isUpdatePending: false });
+  expect(status.getState()).toMatchObject({
+    updateError: 'Conectado à rede, mas sem acesso à internet. Verifique sua conexão.',
+    isUpdatePending: false,
+  });
   await pass(36_000);
   expect(fetch).toHaveBeenCalledTimes(2);
   expect(status.getState().isUpdatePending).toBe(true);
@@ -266,4 +276,17 @@ test('after three updates that failed, also across restarts, there is a pause th
   expect(await breaker().canExecute()).toMatchObject({ allowed: false, waitTime: 600_000 });
   vi.setSystemTime(0);
   expect(await breaker().canExecute()).toEqual({ allowed: true });
+});
+
+test('the breaker tells how healthy the updates are, and lets an attempt through when told to', async () => {
+  const breaker = new UpdateCircuitBreaker({}, device.storage);
+  for (const _ of [1, 2]) await breaker.onFailure('did not start');
+  expect(breaker.getMetrics()).toMatchObject({
+    healthScore: 40,
+    recommendations: ['System health is degraded - investigate update infrastructure'],
+  });
+  await breaker.onFailure('did not start');
+  expect(breaker.getStatus()).toMatchObject({ canExecute: false, waitTime: 300_000, isHealthy: false });
+  await breaker.forceExecute();
+  expect(await breaker.canExecute()).toEqual({ allowed: true });
 });

@@ -17,6 +17,11 @@ export class DeviceSyncManager {
     private readonly collect: () => BackendDeviceInfo = collectDeviceInfoForBackend,
   ) {}
 
+  /** The server is to be told again, changed or not. */
+  reset(): void {
+    this.lastSentSignature = null;
+  }
+
   /** True when a profile was sent. */
   syncIfNeeded(reason: string): boolean {
     if (!this.screen.canReport) return false;

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import { PairingCodeManager } from './PairingCodeManager';
+import { PairingCodeManager, type ShownPairingCode } from './PairingCodeManager';
 import { linkedScreen } from './testing/linkedScreen';
 
 const TIMEOUT = 'Timeout na geração de código';
+const OFFLINE = 'Erro de rede: verifique sua conexão';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) });
@@ -17,8 +18,11 @@ function setUp() {
   const { screen, link, sent, timers } = linkedScreen();
   screen.token = null;
   screen.isAuthenticated = false;
-  const onCodeRegenerated = vi.fn();
-  const manager = new PairingCodeManager(link, screen, timers, onCodeRegenerated);
+  screen.awaitsPairing = true;
+  const polling = { ask: vi.fn(async () => 'not_yet' as const), ensureActive: vi.fn() };
+  const manager = new PairingCodeManager(link, screen, timers, polling);
+  const views: ShownPairingCode[] = [];
+  manager.onChange((shown) => views.push(shown));
   const reply = (code: string) =>
     manager.handlePairingCodeResponse({ type: 'TV_REGISTER_RESPONSE', data: { success: true, code } });
   const obtain = async (code: string) => {
@@ -27,7 +31,11 @@ function setUp() {
     reply(code);
     return obtained;
   };
-  return { manager, screen, link, sent, onCodeRegenerated, timers, reply, obtain };
+  const loseConnection = () => {
+    link.isConnected = false;
+    manager.onDisconnect();
+  };
+  return { manager, screen, link, sent, timers, polling, views, reply, obtain, loseConnection };
 }
 
 /** What a caller has heard so far: a code, the text of a refusal, or nothing. */
@@ -40,8 +48,8 @@ function listen(promise: Promise<string>): { heard: string | null } {
   return caller;
 }
 
-test('asks for a code and has a new one before it expires', async () => {
-  const { manager, sent, onCodeRegenerated, reply, obtain } = setUp();
+test('asks for a code, and shows it until the next one is there, before it expires', async () => {
+  const { sent, polling, views, reply, obtain } = setUp();
   expect(await obtain('111111')).toBe('111111');
   expect(sent).toMatchObject([
     {
@@ -49,93 +57,74 @@ test('asks for a code and has a new one before it expires', async () => {
       data: { tvId: 'tv-1', device_info: { platform: 'tv', features: {}, storage: {} } },
     },
   ]);
+  expect(views[0]).toMatchObject({ pairingCode: '', isGeneratingCode: true });
+  views.length = 0;
 
-  await vi.advanceTimersByTimeAsync(270_000 + 1000);
+  await vi.advanceTimersByTimeAsync(270_000);
+  // The message about its pairing may have got lost.
+  expect(polling.ask).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(1000);
   expect(sent).toHaveLength(2);
   reply('222222');
   await vi.advanceTimersByTimeAsync(0);
-  expect(onCodeRegenerated.mock.calls).toEqual([['222222']]);
-  expect(manager.getCurrentPairingCode()).toBe('222222');
+  expect([...new Set(views.map(({ pairingCode }) => pairingCode))]).toEqual(['111111', '222222']);
+  expect(views.some(({ isGeneratingCode }) => isGeneratingCode)).toBe(false);
+  expect(views.at(-1)?.pairingCodeMetadata).toMatchObject({ code: '222222', timeRemaining: 300 });
 });
 
-test('hands out the same code for exactly five minutes, unless it was used', async () => {
-  const { manager, sent, timers, obtain } = setUp();
+test('hands out the same code until it is used or replaced by the server', async () => {
+  const { manager, screen, sent, views, obtain } = setUp();
   await obtain('111111');
-  manager.stopCodeRefresh();
-  await vi.advanceTimersByTimeAsync(300_000);
+  await vi.advanceTimersByTimeAsync(200_000);
   expect(await manager.ensurePairingCodeGeneration()).toBe('111111');
-  expect(timers.isActive('codeRefresh')).toBe(true);
+  manager.handlePairingCodeReceived('222222');
+  expect(await manager.ensurePairingCodeGeneration()).toBe('222222');
+  expect(sent).toHaveLength(1);
 
+  screen.awaitsPairing = false;
   manager.markPairingCodeAsUsed();
-  const caller = listen(manager.ensurePairingCodeGeneration());
+  expect(views.at(-1)).toMatchObject({ pairingCode: '', pairingCodeMetadata: null });
+  expect(vi.getTimerCount()).toBe(0);
+  manager.handlePairingCodeReceived('333333');
+  await expect(manager.ensurePairingCodeGeneration()).rejects.toThrow('TV já autenticada');
+  await expect(manager.forceNewPairingCodeGeneration()).rejects.toThrow('TV já autenticada');
+
+  screen.awaitsPairing = true;
+  listen(manager.ensurePairingCodeGeneration());
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent).toHaveLength(2);
-  expect(caller.heard).toBeNull();
-
-  manager.handlePairingCodeReceived('222222');
-  expect(manager.getPairingCodeState()).toMatchObject({ code: '222222', usedForAuth: false });
-  manager.stopCodeRefresh();
-  await vi.advanceTimersByTimeAsync(300_001);
-  expect(manager.getCurrentPairingCode()).toBeNull();
 });
 
 describe('when the server is silent', () => {
-  test('retries once by itself, and takes a reply that comes after the limit', async () => {
-    const { manager, sent, reply } = setUp();
+  test('it is asked again with growing pauses, and a late reply is taken', async () => {
+    const { manager, sent, views, reply } = setUp();
     const caller = listen(manager.ensurePairingCodeGeneration());
     await vi.advanceTimersByTimeAsync(15_000);
     expect(caller.heard).toBe(TIMEOUT);
+    expect(views.at(-1)?.codeGenerationError).toBe('Timeout: servidor não respondeu a tempo');
+    await vi.advanceTimersByTimeAsync(4000 + 1000);
+    expect(sent).toHaveLength(2);
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    expect(sent.length).toBeGreaterThan(60);
+    expect(sent.length).toBeLessThan(90);
 
     reply('111111');
     expect(manager.getCurrentPairingCode()).toBe('111111');
-    manager.invalidatePairingCode();
-
-    listen(manager.ensurePairingCodeGeneration());
-    await vi.advanceTimersByTimeAsync(15_000 + 4000 + 1000);
-    expect(sent).toHaveLength(3);
-    await vi.advanceTimersByTimeAsync(300_000);
-    expect(sent).toHaveLength(3);
+    expect(views.at(-1)).toMatchObject({ pairingCode: '111111', codeGenerationError: null });
   });
 
-  test('says how persistent the failure is', async () => {
-    const { manager } = setUp();
-    const texts: (string | null)[] = [];
-    for (let attempt = 1; attempt <= 5; attempt++) {
-      const caller = listen(manager.ensurePairingCodeGeneration());
-      // Before the retry, which would count too. Forgetting the requests keeps them from failing again for their age.
-      await vi.advanceTimersByTimeAsync(15_000);
-      texts.push(caller.heard);
-      manager.onManualDisconnect();
-    }
-    const persistent = `Falha persistente na geração de código: ${TIMEOUT}`;
-    expect(texts).toEqual([
-      TIMEOUT,
-      persistent,
-      persistent,
-      persistent,
-      `Falha após 5 tentativas: ${TIMEOUT}`,
-    ]);
-    expect(manager.getPairingCodeState().attempts).toBe(0);
+  test('a code that still pairs the screen stays', async () => {
+    const { views, obtain } = setUp();
+    await obtain('111111');
+    await vi.advanceTimersByTimeAsync(290_000);
+    expect(views.at(-1)).toMatchObject({ pairingCode: '111111', codeGenerationError: null });
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(views.at(-1)?.pairingCode).toBe('');
   });
-});
-
-test('gives replies to the requests in their order, and the last code to whoever is left without', async () => {
-  const { manager, reply } = setUp();
-  const first = listen(manager.ensurePairingCodeGeneration());
-  await vi.advanceTimersByTimeAsync(100);
-  const second = listen(manager.forceNewPairingCodeGeneration());
-  await vi.advanceTimersByTimeAsync(1000);
-
-  reply('111111');
-  await vi.advanceTimersByTimeAsync(0);
-  expect([first.heard, second.heard]).toEqual(['111111', null]);
-  expect(manager.pendingCallbacksCount).toBe(1);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(second.heard).toBe('111111');
 });
 
 describe('without a connection', () => {
-  test('makes one request for all who waited for it', async () => {
+  test('it makes one request for all who waited for it', async () => {
     const { manager, link, sent, reply } = setUp();
     link.isConnected = false;
     const callers = [1, 2, 3].map(() => listen(manager.ensurePairingCodeGeneration()));
@@ -144,38 +133,61 @@ describe('without a connection', () => {
     await vi.advanceTimersByTimeAsync(500 + 1000);
     expect(sent).toHaveLength(1);
     reply('111111');
-    await vi.advanceTimersByTimeAsync(1000);
+    await vi.advanceTimersByTimeAsync(0);
     expect(callers.map(({ heard }) => heard)).toEqual(['111111', '111111', '111111']);
   });
 
-  test('refuses when none comes', async () => {
-    const { manager, link } = setUp();
+  test('it refuses when none comes', async () => {
+    const { manager, link, views } = setUp();
     link.isConnected = false;
     const caller = listen(manager.ensurePairingCodeGeneration());
     await vi.advanceTimersByTimeAsync(9499);
     expect(caller.heard).toBeNull();
     await vi.advanceTimersByTimeAsync(1);
     expect(caller.heard).toBe('Timeout aguardando conexão WebSocket');
+    expect(views.at(-1)?.codeGenerationError).toBe(OFFLINE);
+  });
+
+  test('a code counts on by a clock that nobody can set, and gives way to a word about the network', async () => {
+    const { link, views, obtain, loseConnection } = setUp();
+    await obtain('111111');
+    loseConnection();
+    vi.setSystemTime(0);
+    await vi.advanceTimersByTimeAsync(290_000);
+    expect(views.at(-1)).toMatchObject({
+      pairingCode: '111111',
+      pairingCodeMetadata: { timeRemaining: 10, isExpired: false },
+      codeGenerationError: null,
+    });
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(views.at(-1)).toMatchObject({
+      pairingCode: '',
+      pairingCodeMetadata: null,
+      codeGenerationError: OFFLINE,
+    });
+    expect(vi.getTimerCount()).toBe(0);
+
+    // The server tells of a pairing on the connection that gave the code.
+    link.isConnected = true;
+    await obtain('222222');
+    loseConnection();
+    link.isConnected = true;
+    expect(await obtain('333333')).toBe('333333');
   });
 });
 
 type Setting = ReturnType<typeof setUp>;
 
 const ENDINGS: Record<string, (setting: Setting) => void> = {
-  'the owner disconnects': ({ manager, link, timers }) => {
+  'the owner disconnects': ({ manager, link }) => {
+    link.isConnected = false;
     manager.onManualDisconnect();
-    link.isConnected = false;
-    timers.clearAll();
   },
-  'the connection is lost': ({ manager, link }) => {
-    link.isConnected = false;
-    manager.onDisconnect();
-  },
+  'the connection is lost': ({ loseConnection }) => loseConnection(),
   'the screen is paired': ({ manager, screen }) => {
-    manager.handlePairingCodeResponse({ type: 'tv_code_authenticate', data: { success: true } });
-    screen.isAuthenticated = true;
+    screen.awaitsPairing = false;
+    manager.markPairingCodeAsUsed();
   },
-  'the code is invalidated': ({ manager }) => manager.invalidatePairingCode(),
 };
 
 test.each(Object.keys(ENDINGS))('leaves nobody waiting and no timer behind when %s', async (ending) => {
@@ -191,22 +203,22 @@ test.each(Object.keys(ENDINGS))('leaves nobody waiting and no timer behind when 
     await vi.advanceTimersByTimeAsync(60_000);
     expect(callers.map(({ heard }) => heard)).not.toContain(null);
     expect(setting.manager.isGeneratingPairingCode()).toBe(false);
+    expect(setting.sent).toEqual([]);
     expect(vi.getTimerCount()).toBe(0);
   }
 });
 
-test('neither sends a request that has ended nor lets it fail again', async () => {
-  const { manager, link, sent, reply } = setUp();
+test('a reply that the pairing has overtaken shows no code', async () => {
+  const { manager, screen, sent, views, reply } = setUp();
   listen(manager.ensurePairingCodeGeneration());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent).toHaveLength(1);
+  screen.awaitsPairing = false;
+  manager.markPairingCodeAsUsed();
   reply('111111');
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(sent).toEqual([]);
-
-  listen(manager.forceNewPairingCodeGeneration());
-  link.isConnected = false;
-  manager.onDisconnect();
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(manager.getPairingCodeState().attempts).toBe(0);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(views.every(({ pairingCode }) => pairingCode === '')).toBe(true);
+  expect(vi.getTimerCount()).toBe(0);
 });
 
 test('serves whoever asks again right after a disconnect', async () => {
@@ -222,42 +234,16 @@ test('serves whoever asks again right after a disconnect', async () => {
   expect(sent).toHaveLength(1);
 });
 
-test('asks for nothing while the screen is authenticated', async () => {
-  const { manager, screen, sent, obtain } = setUp();
-  await obtain('111111');
-  manager.handlePairingCodeResponse({ type: 'tv_code_authenticate', data: { success: true } });
-  expect(manager.getPairingCodeState()).toMatchObject({ code: '111111', usedForAuth: true });
-  expect(vi.getTimerCount()).toBe(0);
-
-  screen.isAuthenticated = true;
-  await expect(manager.forceNewPairingCodeGeneration()).rejects.toThrow('TV já autenticada');
-  expect(manager.getCurrentPairingCode()).toBe('111111');
-
-  // Not even the retry of a request that was under way.
-  screen.isAuthenticated = false;
-  listen(manager.forceNewPairingCodeGeneration());
-  await vi.advanceTimersByTimeAsync(14_000);
-  screen.isAuthenticated = true;
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(sent).toHaveLength(2);
-
-  // Nor a request that was still being prepared.
-  screen.isAuthenticated = false;
-  listen(manager.forceNewPairingCodeGeneration());
-  screen.isAuthenticated = true;
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(sent).toHaveLength(2);
-});
-
 test('generates by itself once for each connection', async () => {
-  const { manager, sent } = setUp();
+  const { manager, link, sent, loseConnection } = setUp();
   manager.autoGenerate();
-  manager.onConnectionStable();
   manager.autoGenerate();
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent).toHaveLength(1);
 
-  manager.onDisconnect();
+  loseConnection();
+  await vi.advanceTimersByTimeAsync(0);
+  link.isConnected = true;
   manager.autoGenerate();
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent).toHaveLength(2);

@@ -1,15 +1,19 @@
-import { EVENT } from '../../constants/events';
-import { guarded, guardedSync } from '../../lib/guarded';
+import { PAIRING_CODE_GENERATION_CONFIG } from '../../constants/timingConstants';
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
+import { errorText } from '../../lib/errorText';
+import { Listeners } from '../../lib/Listeners';
 import { asRecord } from '../../lib/records';
+import { SingleFlight } from '../../lib/SingleFlight';
+import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { type PairingPolling, pairingPolling } from '../pairing/PairingPolling';
 import type { Screen } from '../screen';
 import { normalizeMessageType } from './frames/incomingFrame';
 import { CodeRefreshScheduler } from './pairing/CodeRefreshScheduler';
 import { readCodeReply } from './pairing/codeReply';
-import { CodeRequests } from './pairing/CodeRequests';
+import { CodeRequests, CodeTimeout } from './pairing/CodeRequests';
+import { buildPairingCodeMetadata, type PairingCodeMetadata } from './pairing/pairingCodeMetadata';
 import { type PairingCodeState, PairingCodeStore } from './pairing/PairingCodeStore';
-import { SharedWait } from './pairing/SharedWait';
 import type { SocketEnvelope, SocketLink } from './socketTypes';
 import type { TimerManager } from './TimerManager';
 
@@ -19,125 +23,129 @@ const log = getLogger('web-socket');
 
 const CONNECTION_CHECK_MS = 500;
 const CONNECTION_LIMIT_MS = 9500;
+const COUNTDOWN_MS = 1000;
+const { BASE_DELAY: baseMs, MAX_DELAY: maxMs } = PAIRING_CODE_GENERATION_CONFIG;
 
-/** Holds the pairing code that an unpaired screen shows, and keeps it fresh. */
+/** What people see of the code, or in its place. */
+export interface ShownPairingCode {
+  /** Empty when there is none. */
+  pairingCode: string;
+  pairingCodeMetadata: PairingCodeMetadata | null;
+  isGeneratingCode: boolean;
+  codeGenerationError: string | null;
+}
+
+/**
+ * The one owner of the code by which a screen is paired: gets it from the server, counts it down, replaces it in time,
+ * and looks for the pairing that it leads to. When there is none to be had it tries again by itself, with growing pauses
+ * while the connection stands, and else when the next one opens.
+ */
 export class PairingCodeManager {
   private readonly store = new PairingCodeStore();
   private readonly refresh: CodeRefreshScheduler;
   private readonly requests: CodeRequests;
-  private readonly connection: SharedWait<true>;
+  private readonly generation = new SingleFlight<string>();
+  private readonly changes = new Listeners<[ShownPairingCode]>((error) =>
+    log.error('Erro ao mostrar código de pareamento', { error: errorText(error) }),
+  );
+  /** For people, when there is no code. */
+  private failure: string | null = null;
+  /** The server tells of a pairing on the connection on which it gave the code. */
+  private isOfThisConnection = false;
   /** A code has been asked for since the last disconnect. */
   private autoGenerationAttempted = false;
+  /** What began before a reset must not write after it. */
+  private resets = 0;
 
   constructor(
     private readonly link: SocketLink,
-    private readonly screen: Pick<Screen, 'tvId' | 'isAuthenticated'>,
-    timers: TimerManager,
-    /** Told of a code that nobody asked for: it replaces one that was about to expire. */
-    onCodeRegenerated: (code: string) => void,
-    polling: Pick<PairingPolling, 'ask'> = pairingPolling,
+    private readonly screen: Pick<Screen, 'tvId' | 'awaitsPairing'>,
+    private readonly timers: TimerManager,
+    private readonly polling: Pick<PairingPolling, 'ask' | 'ensureActive'> = pairingPolling,
   ) {
-    this.refresh = new CodeRefreshScheduler(link, screen, timers, {
-      lookForPairing: () => polling.ask(),
-      regenerate: () => this.forceNewPairingCodeGeneration(),
-      onCodeRegenerated,
-    });
-    this.requests = new CodeRequests(link, screen, timers, this.store, () => this.refresh.start());
-    this.connection = new SharedWait(timers, 'waitForConnection', CONNECTION_CHECK_MS);
+    this.refresh = new CodeRefreshScheduler(timers, () => this.renew());
+    this.requests = new CodeRequests(link, screen, (code) => this.take(code, 'applyGenerated'));
   }
 
   get pendingCallbacksCount(): number {
     return this.requests.pendingCount;
   }
 
-  /** The current code, the one that is on its way, or a new one. */
-  async ensurePairingCodeGeneration(): Promise<string> {
-    this.autoGenerationAttempted = true;
-    if (this.screen.isAuthenticated) throw new Error('TV já autenticada');
-
-    const { code, usedForAuth } = this.store;
-    if (code && !usedForAuth && !this.store.isExpired()) {
-      if (!this.refresh.isActive()) {
-        log.info('Reiniciando timer de refresh para código existente');
-        this.refresh.start();
-      }
-      return code;
-    }
-    if (usedForAuth) {
-      log.info('Código anterior foi usado para autenticação, gerando novo código');
-      this.invalidatePairingCode();
-    }
-    if (this.store.isGenerating && !this.link.isConnectedWs()) {
-      log.warn('Marcado como gerando porém desconectado; resetando estado e reiniciando');
-      this.store.clearGenerating();
-    }
-    if (!this.link.isConnectedWs()) await this.waitForConnection();
-    return this.store.isGenerating ? this.requests.whenGenerated() : this.requests.start();
+  get autoGenAttempted(): boolean {
+    return this.autoGenerationAttempted;
   }
 
+  /** Told at every change, and each second while there is a code. Returns the way to leave. */
+  onChange(listener: (shown: ShownPairingCode) => void): () => void {
+    return this.changes.add(listener);
+  }
+
+  /** The current code, the one that is on its way, or a new one. Rejects when there is none to be had now. */
+  async ensurePairingCodeGeneration(): Promise<string> {
+    this.autoGenerationAttempted = true;
+    if (!this.screen.awaitsPairing) throw new Error('TV já autenticada');
+    const code = this.isOfThisConnection ? this.getCurrentPairingCode() : null;
+    if (!code) return this.generate();
+    if (!this.refresh.isActive()) this.refresh.start();
+    return code;
+  }
+
+  /** For a code that is of no use any more, whatever its age. */
   async forceNewPairingCodeGeneration(): Promise<string> {
-    if (this.screen.isAuthenticated) throw new Error('TV já autenticada');
+    if (!this.screen.awaitsPairing) throw new Error('TV já autenticada');
     log.info('Forçando nova geração de código - limpando estado anterior');
-    this.invalidatePairingCode();
-    this.requests.cancelRetry();
-    return this.ensurePairingCodeGeneration();
+    this.store.dropCode();
+    return this.generate();
   }
 
   autoGenerate(): void {
-    if (this.screen.isAuthenticated) {
-      log.debug('TV já autenticada - geração automática de código dispensada');
-      return;
-    }
-    if (!this.link.isConnectedWs() || this.store.isGenerating || this.autoGenerationAttempted) return;
-    void guarded(log.error, 'Erro ao iniciar geração automática de código', () =>
-      this.ensurePairingCodeGeneration(),
-    );
+    if (!this.link.isConnectedWs() || this.autoGenerationAttempted) return;
+    this.autoGenerationAttempted = true;
+    this.renew();
   }
 
   /** Sees every accepted frame: an answer to a request can come in many of them. */
   handlePairingCodeResponse(frame: SocketEnvelope): void {
-    const type = normalizeMessageType(frame.type);
-    const data = asRecord(frame.data);
-    if (type === EVENT.TV_CODE_AUTHENTICATE && data['success']) {
-      guardedSync(log.warn, 'Erro ao limpar timeouts pós-autenticação', () => this.endPairing());
-    }
-
-    if (this.requests.pendingCount === 0) {
-      log.debug('Nenhum callback ativo para resposta de código');
-      return;
-    }
-    if (!this.link.isConnectedWs()) {
-      log.warn('Resposta de código recebida enquanto desconectado - ignorando');
-      this.requests.failAll('Conexão perdida durante processamento');
-      return;
-    }
-    const reply = readCodeReply(type, data);
+    if (this.requests.pendingCount === 0) return;
+    const reply = readCodeReply(normalizeMessageType(frame.type), asRecord(frame.data));
     if (reply) this.requests.answerOldest(reply);
   }
 
   /** A code that the server sends of its own accord. */
   handlePairingCodeReceived(code: string): void {
-    if (!code) return;
-    this.store.applyExternal(code);
+    if (!code || (code === this.store.code && this.isOfThisConnection)) return;
     log.info('Pairing code received via external handler');
-    this.refresh.start();
+    this.take(code, 'applyExternal');
   }
 
+  /** The screen is paired: nothing of its pairing is left to be seen. */
+  markPairingCodeAsUsed(): void {
+    if (this.store.code) log.info('Marcando código como usado para autenticação');
+    this.store.markUsed();
+    this.failure = null;
+    this.refresh.clear();
+    this.tell();
+  }
+
+  /** Nothing stays of the code, nor of the requests for another. */
   invalidatePairingCode(): void {
     log.info('Invalidando código de pareamento atual');
-    this.store.reset();
-    this.requests.callOffLimits();
+    this.resets += 1;
+    this.generation.forget();
+    this.requests.failAll('Desconectado durante geração de código');
     this.refresh.clear();
+    this.store.reset();
+    this.failure = null;
+    this.tell();
   }
 
-  markPairingCodeAsUsed(): void {
-    if (!this.store.code) return;
-    log.info('Marcando código como usado para autenticação');
-    this.store.markUsed();
+  resetAutoGeneration(): void {
+    this.autoGenerationAttempted = false;
+    if (this.store.code) this.invalidatePairingCode();
   }
 
   getCurrentPairingCode(): string | null {
-    return this.store.isExpired() ? null : this.store.code;
+    return this.isPairingCodeExpired() || this.store.usedForAuth ? null : this.store.code;
   }
 
   getPairingCodeState(): PairingCodeState {
@@ -148,52 +156,126 @@ export class PairingCodeManager {
     return this.store.isGenerating;
   }
 
+  isPairingCodeExpired(): boolean {
+    return this.store.isExpired();
+  }
+
   stopCodeRefresh(): void {
     this.refresh.stop();
   }
 
-  onConnectionStable(): void {
-    if (!this.store.isGenerating) return;
-    log.info('Limpando flag isGenerating pendente após reconexão estável');
-    this.store.clearGenerating();
-  }
-
+  /** The connection is lost, or didn't come about. Whoever types the code meanwhile has paired the screen all the same. */
   onDisconnect(): void {
     this.autoGenerationAttempted = false;
+    this.isOfThisConnection = false;
+    this.refresh.clear();
     this.requests.failAll('Conexão perdida durante geração de código');
+    if (!this.store.code) this.sayThatNetworkIsMissing();
+  }
+
+  /** The owner closes the connection, and nobody knows when the next one comes. */
+  onManualDisconnect(): void {
+    this.reset();
+  }
+
+  reset(): void {
+    this.autoGenerationAttempted = false;
     this.invalidatePairingCode();
   }
 
-  /** The owner closes the connection: nothing has failed, but nobody may be left waiting either. */
-  onManualDisconnect(): void {
-    this.abandon();
-    this.requests.forgetAll();
-    this.store.clearGenerating();
+  sayThatNetworkIsMissing(text = 'Erro de rede: verifique sua conexão'): void {
+    if (!this.screen.awaitsPairing) return;
+    this.failure = text;
+    this.tell();
   }
 
-  private abandon(): void {
-    this.autoGenerationAttempted = false;
-    this.requests.cancelRetry();
-    this.refresh.clear();
-    this.connection.refuse('Desconectado durante geração de código');
-    this.requests.refuseCallers('Desconectado durante geração de código');
-  }
-
-  private endPairing(): void {
-    this.markPairingCodeAsUsed();
-    // Whoever still waits is answered once the pairing has reached the store, and then has nothing to report.
-    this.requests.callOffLimits();
-    this.requests.cancelRetry();
-    this.store.clearGenerating();
-    this.refresh.stop();
-  }
-
-  private async waitForConnection(): Promise<void> {
-    await this.connection.run((waitedMs) => {
-      if (this.link.isConnectedWs()) return true;
-      if (waitedMs >= CONNECTION_LIMIT_MS) throw new Error('Timeout aguardando conexão WebSocket');
-      return undefined;
+  private generate(): Promise<string> {
+    return this.generation.run(async () => {
+      const { resets } = this;
+      const isCurrent = () => resets === this.resets;
+      this.store.markGenerating();
+      this.failure = null;
+      this.tell();
+      try {
+        await this.untilConnected(isCurrent);
+        // Somebody may have typed the last code, and the message about it got lost.
+        if (this.store.ageMs !== Infinity) await this.polling.ask();
+        return await this.requests.request();
+      } catch (error) {
+        if (isCurrent()) this.fail(error);
+        throw error;
+      } finally {
+        if (isCurrent()) this.store.clearGenerating();
+        this.tell();
+      }
     });
-    log.info('Conexão estabelecida, iniciando geração de código...');
+  }
+
+  private async untilConnected(isWanted: () => boolean): Promise<void> {
+    for (let waitedMs = 0; !this.link.isConnectedWs(); waitedMs += CONNECTION_CHECK_MS) {
+      if (waitedMs >= CONNECTION_LIMIT_MS) throw new Error('Timeout aguardando conexão WebSocket');
+      await sleep(CONNECTION_CHECK_MS);
+      if (!isWanted()) throw new Error('Desconectado durante geração de código');
+    }
+  }
+
+  private fail(error: unknown): void {
+    if (!this.screen.awaitsPairing) return;
+    const attempts = this.store.markFailure();
+    log.warn('Falha na geração de código', { error: errorText(error), attempts });
+    if (!this.link.isConnectedWs()) {
+      this.store.resetAttempts();
+      if (!this.store.code) this.sayThatNetworkIsMissing();
+      return;
+    }
+    if (!this.store.code) {
+      this.failure =
+        error instanceof CodeTimeout
+          ? 'Timeout: servidor não respondeu a tempo'
+          : 'Erro ao gerar código de pareamento';
+    }
+    const delayMs = computeBackoffDelay({ attempt: attempts + 1, baseMs, maxMs });
+    this.store.setNextRetryTime(Date.now() + delayMs);
+    this.refresh.retryAfter(delayMs);
+  }
+
+  /** The old code stays until the new one is there. What fails here is told, and tried again. */
+  private renew(): void {
+    if (this.screen.awaitsPairing && this.link.isConnectedWs()) this.generate().catch(() => undefined);
+  }
+
+  private take(code: string, apply: 'applyGenerated' | 'applyExternal'): void {
+    if (!this.screen.awaitsPairing) {
+      log.debug('Código de pareamento ignorado: TV não espera pareamento');
+      return;
+    }
+    this.store[apply](code);
+    this.isOfThisConnection = true;
+    this.failure = null;
+    this.refresh.start();
+    this.timers.set('codeCountdown', () => this.countDown(), COUNTDOWN_MS, 'interval');
+    this.polling.ensureActive('pairing_code');
+    this.tell();
+  }
+
+  private countDown(): void {
+    if (this.store.isExpired() && !this.link.isConnectedWs()) {
+      // Whoever typed it would be refused.
+      this.store.dropCode();
+      this.sayThatNetworkIsMissing();
+    } else this.tell();
+  }
+
+  private tell(): void {
+    const { code, usedForAuth, isGenerating, ageMs } = this.store;
+    const shown = usedForAuth ? null : code;
+    if (!shown) this.timers.clear('codeCountdown');
+    const now = Date.now();
+    this.changes.tell({
+      pairingCode: shown ?? '',
+      pairingCodeMetadata: shown ? buildPairingCodeMetadata(shown, Math.round(now - ageMs), now) : null,
+      isGeneratingCode: isGenerating && !shown,
+      codeGenerationError: this.failure,
+    });
   }
 }

@@ -34,7 +34,7 @@ test('a server that asks gets an introduction at most once in 30 s for each toke
 
   screen.token = 'renewed';
   expect(await ask()).toBe(true);
-  reauth.onDisconnect();
+  reauth.clear();
   link.isConnected = false;
   expect(await ask()).toBe(false);
   link.isConnected = true;

@@ -15,14 +15,22 @@ const REQUEST_SPACING_MS = 30_000;
 export class ReauthManager {
   private readonly sinceIntroduced = new Stopwatch();
   private introducedToken: string | null = null;
+  /** On this connection. */
+  private attempts = 0;
 
   constructor(
     private readonly link: SocketLink,
     private readonly screen: Pick<Screen, 'tvId' | 'token'>,
   ) {}
 
+  /** `isActive`: the server may not have heard yet who the screen is. */
+  getState(): { attempts: number; isActive: boolean } {
+    return { attempts: this.attempts, isActive: this.sinceIntroduced.isWithin(REQUEST_SPACING_MS) };
+  }
+
   /** The next connection doesn't know the screen yet. */
-  onDisconnect(): void {
+  clear(): void {
+    this.attempts = 0;
     this.sinceIntroduced.reset();
   }
 
@@ -42,6 +50,7 @@ export class ReauthManager {
     if (!this.link.isConnectedWs()) return false;
     this.sinceIntroduced.start();
     this.introducedToken = this.screen.token;
+    this.attempts += 1;
     try {
       const profile = await collectDeviceProfile();
       // It may have been renewed meanwhile, or taken away.

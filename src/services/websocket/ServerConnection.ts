@@ -125,8 +125,8 @@ export class ServerConnection {
   /** Takes the place of an attempt that is already due. A live socket needs none: its end brings the next one. */
   reconnectLater(closeCode: number): void {
     if (this.socket) return;
-    const attempts = this.schedule.arm(closeCode, this.record);
-    this.change({ phase: 'waiting', attempts, id: null });
+    this.schedule.arm(closeCode, this.record);
+    this.change({ phase: 'waiting', attempts: this.record.attempts + 1, id: null });
   }
 
   cancelReconnect(): boolean {

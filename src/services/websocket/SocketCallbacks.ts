@@ -12,7 +12,6 @@ interface Callbacks {
   onDefinitiveUnpair: (reason: string) => void;
   onError: (error: unknown) => unknown;
   onReconnectSuccess: () => unknown;
-  onCodeRegenerated: (code: string) => unknown;
 }
 
 /** How the owner of the socket service hears of its connection: one callback of each kind. */
@@ -45,10 +44,6 @@ export abstract class SocketCallbacks {
   /** A connection has held that wasn't the first, or took more than one attempt. */
   onReconnectionSuccess(callback: Callbacks['onReconnectSuccess']): void {
     this.callbacks.onReconnectSuccess = callback;
-  }
-
-  onCodeRegeneratedCallback(callback: Callbacks['onCodeRegenerated']): void {
-    this.callbacks.onCodeRegenerated = callback;
   }
 
   /** A callback that fails must not keep the connection from recovering. */

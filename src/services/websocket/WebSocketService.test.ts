@@ -17,7 +17,9 @@ afterEach(() => {
 
 function setUp({ isPaired = true } = {}) {
   const { screen } = linkedScreen();
-  if (!isPaired) Object.assign(screen, { token: null, isAuthenticated: false, canReport: false });
+  if (!isPaired) {
+    Object.assign(screen, { token: null, isAuthenticated: false, awaitsPairing: true, canReport: false });
+  }
   const { sockets, storage } = createMemoryDevice();
   const mode = { isAccount: true };
   const batchQueue = new BatchQueueService(storage);
@@ -248,6 +250,17 @@ describe('after a loss', () => {
     expect(await nextAttemptMs()).toBe(90_000);
     sockets.newest.end(1006);
     expect(await nextAttemptMs()).toBe(4000);
+  });
+
+  test('screens that were lost together spread over the wait, also over one that the server asks for', async () => {
+    const { sockets, connectStably, nextAttemptMs } = setUp();
+    const socket = await connectStably();
+    vi.mocked(Math.random).mockReturnValue(0.5);
+    socket.receive({ type: 'error', code: 'RAPID_RECONNECT_THROTTLED', retry_after_s: 90 });
+    socket.end(1006);
+    expect(await nextAttemptMs()).toBe(135_000);
+    sockets.newest.end(1006);
+    expect(await nextAttemptMs()).toBe(6000);
   });
 
   test('a second scheduling takes the place of the first, and either can be cancelled', async () => {

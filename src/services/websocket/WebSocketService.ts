@@ -45,13 +45,13 @@ export class WebSocketService extends SocketCallbacks implements SocketLink {
   readonly pairing: PairingCodeManager;
   /** How a screen with an owner introduces itself. */
   readonly reauth: ReauthManager;
+  readonly deviceSync: DeviceSyncManager;
   private readonly batchQueue: Surroundings['batchQueue'];
   private readonly identity: Surroundings['identity'];
   private readonly screen: Screen;
   private readonly timers = new TimerManager('WebSocket');
   private readonly server: ServerConnection;
   private readonly heartbeat: HeartbeatManager;
-  private readonly deviceSync: DeviceSyncManager;
   private isInBackground = false;
 
   constructor(
@@ -71,9 +71,7 @@ export class WebSocketService extends SocketCallbacks implements SocketLink {
       onEnd: (end) => this.endWork(end),
       onReconnectDue: () => this.connect(),
     });
-    this.pairing = new PairingCodeManager(this, this.screen, this.timers, (code) =>
-      this.tell('onCodeRegenerated', () => this.callbacks.onCodeRegenerated?.(code)),
-    );
+    this.pairing = new PairingCodeManager(this, this.screen, this.timers);
     this.reauth = new ReauthManager(this, this.screen);
     this.heartbeat = new HeartbeatManager(this, this.screen, this.timers, () => this.server.replace());
     this.deviceSync = new DeviceSyncManager(this, this.screen);
@@ -103,9 +101,9 @@ export class WebSocketService extends SocketCallbacks implements SocketLink {
   /** Ends the connection at the caller's wish: nothing brings it back but `connect`. */
   disconnect(): void {
     if (this.isConnectedWs()) this.notifyGuarded('OFFLINE', 'intentional_disconnect');
-    this.pairing.onManualDisconnect();
     this.timers.clearAll();
     this.server.close();
+    this.pairing.onManualDisconnect();
   }
 
   /** True when the frame was handed to the socket, or is held until the next batch. Nothing is retried. */
@@ -158,6 +156,14 @@ export class WebSocketService extends SocketCallbacks implements SocketLink {
     if (!this.isInBackground && wasInBackground) this.returnToForeground();
   }
 
+  getReauthState(): ReturnType<ReauthManager['getState']> {
+    return this.reauth.getState();
+  }
+
+  clearReauthState(): void {
+    this.reauth.clear();
+  }
+
   /** With pauses that grow until a connection holds. */
   scheduleReconnect(closeCode: number): void {
     this.server.reconnectLater(closeCode);
@@ -205,7 +211,6 @@ export class WebSocketService extends SocketCallbacks implements SocketLink {
 
   /** The connection has held: only now does it carry work of its own. */
   private startWork(isReconnection: boolean): void {
-    guardedSync(log.error, 'Erro ao estabilizar geração de código', () => this.pairing.onConnectionStable());
     guardedSync(log.error, 'Failed to start heartbeat', () => this.heartbeat.start());
     if (isReconnection) {
       log.info('Reconexão bem-sucedida - disparando callback onReconnectionSuccess');
@@ -221,7 +226,7 @@ export class WebSocketService extends SocketCallbacks implements SocketLink {
     log.debug('Último heartbeat antes do close', this.heartbeat.getCloseDiagnostics());
     this.timers.clear('autoGen');
     this.heartbeat.stop();
-    this.reauth.onDisconnect();
+    this.clearReauthState();
     // Nothing that fails here may keep the others from hearing of the end.
     guardedSync(log.error, 'Erro ao encerrar geração de código', () => this.pairing.onDisconnect());
     if (error !== undefined) this.tell('onConnectionError', () => this.callbacks.onError?.(error));

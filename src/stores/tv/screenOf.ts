@@ -1,10 +1,11 @@
 import type { Screen } from '../../services/screen';
 import type { TVOperationalSnapshot } from '../../services/websocket/socketTypes';
+import { renewWhenExpired } from './connection/renewLogin';
 import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
-import { clampMediaIndex } from './playlist/mediaLists';
 import { viewOf } from '../shownView';
+import { selectCurrentMedia } from './selectors';
 import { sendToServer } from './sendToServer';
 import { holdsLogin } from './session';
 import type { TVStoreApi, TVStoreState } from './state';
@@ -34,6 +35,10 @@ export function screenOf(store: TVStoreApi): Screen {
     get isAuthenticated() {
       return holdsLogin(store.getState());
     },
+    get awaitsPairing() {
+      const state = store.getState();
+      return !holdsLogin(state) && !state.removalInProgress;
+    },
     get isConnected() {
       return store.getState().connected;
     },
@@ -57,6 +62,7 @@ export function screenOf(store: TVStoreApi): Screen {
     refreshMediasNow: (reason, force) => store.getState().refreshMediasNow(reason, force),
     refreshCurrentMedia: () => store.getState().refreshCurrentMedia(),
 
+    checkLoginExpiry: () => renewWhenExpired(store, 'heartbeat'),
     takePairing: (result, source) => applyPairingResult(store, result, source),
     replacePairingCode: (reason) => requestAndShowCode(store, reason, { isReplacement: true }),
     factoryReset: (reason) => performFactoryReset(store, { reason }),
@@ -66,9 +72,9 @@ export function screenOf(store: TVStoreApi): Screen {
 /** What people see, in the server's words: a table or a designed page plays without naming an item. */
 function activityOf(state: TVStoreState): TVOperationalSnapshot {
   const view = viewOf(state);
-  const { tvState, medias, currentMediaIndex } = state;
-  const item = view === 'media' ? medias[clampMediaIndex(medias.length, currentMediaIndex)] : undefined;
-  const isPlaying = item !== undefined || view === 'price_table' || view === 'editor';
+  const { tvState } = state;
+  const item = view === 'media' ? selectCurrentMedia(state) : null;
+  const isPlaying = item !== null || view === 'price_table' || view === 'editor';
   return {
     operationalState: isPlaying ? 'PLAYING' : (OPERATIONAL_STATES[tvState] ?? tvState),
     currentMediaId: item?.id ?? null,

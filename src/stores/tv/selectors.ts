@@ -18,6 +18,11 @@ export const selectIsOTADownloading = (state: TVStore) => state.isOTADownloading
 export const selectIsRefreshingPriceTable = (state: TVStore) => state.isRefreshingPriceTable;
 export const selectPlaybackRefreshNonce = (state: TVStore) => state.playbackRefreshNonce;
 export const selectMedias = (state: TVStore) => state.medias;
+/** The item on the screen. */
+export const selectCurrentMedia = ({
+  medias,
+  currentMediaIndex,
+}: Pick<TVStore, 'medias' | 'currentMediaIndex'>) => medias[currentMediaIndex] ?? null;
 
 export const selectConnect = (state: TVStore) => state.connect;
 export const selectInitialize = (state: TVStore) => state.initialize;

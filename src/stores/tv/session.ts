@@ -9,7 +9,6 @@ import { getLogger } from '../../services/logging/getLogger';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { persistenceService } from '../../services/persistenceService';
 import type { TVStoreApi, TVStoreState } from './state';
-import { stopTimers } from './stopTimers';
 
 const log = getLogger('tv-store');
 
@@ -32,7 +31,6 @@ export function beginSession(
   { token, userId, tvId, expiresAt }: Login,
   { isStored = false }: { isStored?: boolean } = {},
 ): void {
-  stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer');
   // A reset has turned them off, and whichever way the login comes, the screen has something to play again.
   mediaCacheService.setDownloadsEnabled(true);
   store.setState({
@@ -43,13 +41,11 @@ export function beginSession(
     expiresAt: expiresAt ?? null,
     _tokenIssuedAt: isStored ? null : uptimeMs(),
     error: null,
-    pairingCode: '',
-    pairingCodeMetadata: null,
-    isGeneratingCode: false,
-    codeGenerationError: null,
     _resetsInARow: 0,
-    _hasAskedForDevice: false,
+    _wasRemoved: false,
+    _deviceMisses: 0,
   });
+  store.getState()._webSocketService?.pairing.markPairingCodeAsUsed();
 }
 
 /** For the next start. Never rejects: a storage that refuses is asked again for as long as the screen has this login. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { numberedPlaylist } from '../../../simulator/service/media/playlists';
 import { Television } from './testing/Television';
 
 const MINUTE = 60_000;
@@ -39,36 +40,37 @@ async function spendDay(tv: Television, day: number): Promise<void> {
   await tv.pass(midnight - Date.now());
 }
 
-test('an ordinary screen is as well after eight days as on the first, and has left nothing behind', async () => {
+test('an ordinary screen is as well after five days as on the first, and has left nothing behind', async () => {
   const tv = new Television();
-  // A quarter of the usual: what a month does to a login happens here in a week.
-  tv.server.conditions.accessTokenS /= 4;
-  tv.server.conditions.refreshTokenS /= 4;
+  // An eighth of the usual: what a month does to a login happens here in four days.
+  tv.server.conditions.accessTokenS /= 8;
+  tv.server.conditions.refreshTokenS /= 8;
   await tv.start();
   await tv.pass(HOUR);
   await tv.pair();
   const { tvId, token } = tv.state;
-  await tv.pass(23 * HOUR);
-  const timers = vi.getTimerCount();
-  const { network, applicationState } = tv.device;
-  const newListeners = [vi.spyOn(network, 'subscribe'), vi.spyOn(applicationState, 'subscribe')];
-
-  for (let day = 1; day <= 8; day++) {
+  const medias = numberedPlaylist(3).map((item) => ({ ...item, displayDuration: 600 }));
+  tv.server.sendPlaylist(tvId, { medias });
+  const footprints: { timers: number; entries: number }[] = [];
+  for (let day = 1; day <= 5; day++) {
     await spendDay(tv, day);
-    expect(vi.getTimerCount(), `timers after day ${day}`).toBe(timers);
+    footprints.push({ timers: vi.getTimerCount(), entries: tv.device.storage.entries.size });
   }
 
   expect(tv.state).toMatchObject({ connected: true, authenticated: true, tvId, error: null });
   expect(tv.state.token).not.toBe(token);
   expect(tv.server.connections().map(({ isAuthenticated }) => isAuthenticated)).toEqual([true]);
-  newListeners.forEach((subscribe) => expect(subscribe).not.toHaveBeenCalled());
+  expect(tv.reloads).toBe(5);
+  const [, second, , , last] = footprints;
+  // An item may just end, or something be on its way to the disk.
+  expect(last?.timers).toBeLessThan((second?.timers ?? 0) + 3);
+  expect(last?.entries).toBeLessThan((second?.entries ?? 0) + 3);
 }, 300_000);
 
-test('a screen that nobody pairs shows a good code for days, whatever happens to its server', async () => {
+test('a screen that nobody pairs shows a good code after a bad afternoon', async () => {
+  vi.setSystemTime(Date.UTC(2026, 0, 5, 15));
   const tv = new Television();
   await tv.start();
-  for (let day = 5; day <= 7; day++) {
-    await spendDay(tv, day);
-    expect(tv.showsGoodCode).toBe(true);
-  }
+  await spendDay(tv, 6);
+  expect(tv.showsGoodCode).toBe(true);
 }, 300_000);

@@ -8,19 +8,11 @@ import type { MediaService } from '../../services/playlist/MediaService';
 import type { StreamingMode } from '../../services/queue/batchEligibility';
 import type { ReconnectOptions } from '../../services/screen';
 import type { AuthenticationService } from '../../services/websocket/AuthenticationService';
+import type { ShownPairingCode } from '../../services/websocket/PairingCodeManager';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
 import type { WebSocketService } from '../../services/websocket/WebSocketService';
 
 export type Timer = ReturnType<typeof setTimeout>;
-
-/** The shown code's countdown; times are milliseconds since the epoch, the remainder whole seconds. */
-export interface PairingCodeMetadata {
-  code: string;
-  createdAt: number;
-  expiresAt: number;
-  isExpired: boolean;
-  timeRemaining: number;
-}
 
 export interface PriceTableCache {
   tvId: string;
@@ -62,22 +54,12 @@ interface AuthenticationState {
   _resetsInARow: number;
   /** Looks again at a login that the server has refused just after a connection. */
   _loginRecheckTimer: Timer | null;
-  /** Nothing is to be learned from asking the server whether it knows this device from an earlier pairing. */
-  _hasAskedForDevice: boolean;
+  /** Since it last belonged to an account: nobody wants its old pairing back. */
+  _wasRemoved: boolean;
+  /** How often in a row the server didn't know this device, and when it said so last, in uptime. */
+  _deviceMisses: number;
+  _deviceMissedAt: number;
   _isRecentOTAReload: boolean;
-}
-
-interface PairingState {
-  pairingCode: string;
-  pairingCodeMetadata: PairingCodeMetadata | null;
-  /** In uptime: when the shown code was obtained. */
-  _pairingCodeObtainedAt: number;
-  _pairingMetadataInterval: Timer | null;
-  isGeneratingCode: boolean;
-  codeGenerationError: string | null;
-  /** Failed requests for a code in a row, and the next one. */
-  _codeFailures: number;
-  _codeRetryTimer: Timer | null;
 }
 
 interface PlaylistState {
@@ -86,7 +68,7 @@ interface PlaylistState {
   currentMediaIndex: number;
   /** The server's list before that filter. */
   _rawMedias: readonly Media[];
-  /** Raised to make the player start the same item again. */
+  /** Counts the showings: raised each time that an item is to start from its beginning, also the same one again. */
   playbackRefreshNonce: number;
   _mediaSyncInterval: Timer | null;
 }
@@ -121,7 +103,7 @@ interface ShutdownState {
 /** What the central store holds. Fields that begin with "_" are the system's own; no screen selects them. */
 export type TVStoreState = ConnectionState &
   AuthenticationState &
-  PairingState &
+  ShownPairingCode &
   PlaylistState &
   PriceTableState &
   ServiceHandles &
@@ -129,6 +111,8 @@ export type TVStoreState = ConnectionState &
 
 export interface InitializationActions {
   initialize(deviceInfo: BackendDeviceInfo): Promise<void>;
+  /** Leaves the store without a connection, a login and a playlist. What is stored stays for the next `initialize`. */
+  reset(): Promise<void>;
   loadPersistedAuthData(): Promise<boolean>;
   prepareForReload(signal?: AbortSignal): Promise<void>;
 }
@@ -219,17 +203,15 @@ export const initialState: TVStoreState = {
   removalInProgress: false,
   _resetsInARow: 0,
   _loginRecheckTimer: null,
-  _hasAskedForDevice: false,
+  _wasRemoved: false,
+  _deviceMisses: 0,
+  _deviceMissedAt: 0,
   _isRecentOTAReload: false,
 
   pairingCode: '',
   pairingCodeMetadata: null,
-  _pairingCodeObtainedAt: 0,
-  _pairingMetadataInterval: null,
   isGeneratingCode: false,
   codeGenerationError: null,
-  _codeFailures: 0,
-  _codeRetryTimer: null,
 
   medias: [],
   currentMediaIndex: 0,

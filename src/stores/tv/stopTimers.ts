@@ -1,12 +1,7 @@
 import type { TVStoreApi } from './state';
 
 type TimerField =
-  | '_pairingMetadataInterval'
-  | '_codeRetryTimer'
-  | '_loginRecheckTimer'
-  | '_mediaSyncInterval'
-  | '_priceTableFetchTimeout'
-  | '_streamingModeTimeout';
+  '_loginRecheckTimer' | '_mediaSyncInterval' | '_priceTableFetchTimeout' | '_streamingModeTimeout';
 
 /** Ends timers that the store holds, and forgets them. */
 export function stopTimers(store: TVStoreApi, ...fields: TimerField[]): void {

@@ -31,7 +31,7 @@ test('a screen removed on the dashboard forgets its account for good and shows a
   await tv.pair();
   const { tvId, token, userId } = tv.state;
   tv.state._webSocketService?.sendStatusNotification('ONLINE', 'still-held');
-  await tv.pass(0);
+  await tv.pass(2000);
   tv.device.files.put('file:///data/documents/pair_code.txt', 'code-of-an-old-version');
   const traces = [tvId, token, userId, 'refreshToken', 'still-held', 'code-of-an-old-version'].map(String);
   expect(traces.filter((trace) => !tv.memory.includes(trace))).toEqual([]);

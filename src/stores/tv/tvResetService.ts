@@ -6,15 +6,11 @@ import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
 import { getLogger } from '../../services/logging/getLogger';
 import { pairCodeStorage } from '../../services/pairing/PairCodeStorage';
 import { postUpdateGrace } from '../../services/restart/PostUpdateGrace';
-import { persistenceService } from '../../services/persistenceService';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
-import { useLocalModeStore } from '../localModeStore';
+import { forgetOwner } from './pairing/forgetOwner';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { recordTransition } from './pairing/tvStateMachine';
-import { endSession } from './session';
 import type { TVStoreApi } from './state';
-import { stopTimers } from './stopTimers';
-import { forgetAccount } from './workers';
 
 const log = getLogger('tv-factory-reset');
 
@@ -27,6 +23,8 @@ export interface FactoryResetOptions {
   reason?: string | undefined;
   /** The message that caused it. */
   message?: IncomingMessage;
+  /** False for a caller that connects the screen itself, which then gets its code. */
+  generateNewCode?: boolean;
 }
 
 /**
@@ -36,7 +34,7 @@ export interface FactoryResetOptions {
  */
 export async function performFactoryReset(
   store: TVStoreApi,
-  { reason, message }: FactoryResetOptions,
+  { reason, message, generateNewCode = true }: FactoryResetOptions,
 ): Promise<void> {
   if (reason === 'stuck_state_escalation' && postUpdateGrace.isActive) {
     log.warn('Factory reset BLOQUEADO — watchdog escalation durante grace period pós-OTA');
@@ -49,20 +47,21 @@ export async function performFactoryReset(
   log.info('Iniciando factory reset completo', {
     reason,
     wsReason: message && asRecord(message.data)['reason'],
+    generateNewCode,
   });
-  const resets = store.getState()._resetsInARow + 1;
-  store.setState({ removalInProgress: true, _resetsInARow: resets });
+  const { tvState, _resetsInARow, _webSocketService } = store.getState();
+  const resets = _resetsInARow + 1;
+  recordTransition(tvState, 'waiting_pairing', 'factory_reset', 'tvResetService');
+  store.setState({ removalInProgress: true, _resetsInARow: resets, _wasRemoved: true });
   try {
-    await forgetInMemory(store);
-    await forgetAccount(store);
-    await wipeCredentials();
+    await guarded(log.warn, 'Falha ao desconectar WebSocket', () => _webSocketService?.disconnect());
+    await forgetOwner(store);
     await wipeIdentity(store, resets);
-    // What was chosen went with everything else, and a removed screen waits for another account.
-    await useLocalModeStore.getState().setMode('account');
     log.info('Factory reset completo ✅');
   } finally {
     store.setState({ removalInProgress: false });
   }
+  if (!generateNewCode) return;
   // A connection that was made meanwhile has brought none.
   void requestAndShowCode(store, 'factory_reset');
   await sleep(
@@ -71,49 +70,6 @@ export async function performFactoryReset(
       : computeBackoffDelay({ attempt: resets - 1, ...PAUSE_BETWEEN_RESETS }),
   );
   store.getState()._webSocketService?.connect();
-}
-
-/** Comes first: from here on nothing of the old owner is to be seen, however long the rest takes. */
-async function forgetInMemory(store: TVStoreApi): Promise<void> {
-  const { tvState, _webSocketService, _mediaController } = store.getState();
-  stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer', '_priceTableFetchTimeout');
-  recordTransition(tvState, 'waiting_pairing', 'factory_reset', 'tvResetService');
-  // The stored login goes last: a power cut in between must not leave pictures on a screen without an owner.
-  endSession(store, { keepStored: true });
-  store.setState({
-    pairingCode: '',
-    pairingCodeMetadata: null,
-    medias: [],
-    _rawMedias: [],
-    currentMediaIndex: 0,
-    configMode: 'playlist',
-    priceTable: null,
-    priceTableCache: null,
-    error: null,
-    codeGenerationError: null,
-    // Whoever removed it wants a code, not the old pairing back.
-    _hasAskedForDevice: true,
-  });
-  await guarded(log.warn, 'Falha ao desconectar WebSocket', () => _webSocketService?.disconnect());
-  // The engine would bring the old playlist back at its next look at the schedules.
-  await guarded(log.warn, 'Falha ao esvaziar a playlist em reprodução', () =>
-    _mediaController?.setMedias([]),
-  );
-}
-
-async function wipeCredentials(): Promise<void> {
-  const wipes = [
-    () => persistenceService.clearAllData(),
-    () => persistenceService.clearCompleteState(),
-    () => persistenceService.clearAuthData(),
-  ];
-  for (const wipe of wipes) {
-    const isDone = await guarded(log.warn, 'Falha ao limpar persistência', async () => {
-      await wipe();
-      return true;
-    });
-    if (isDone) return;
-  }
 }
 
 async function wipeIdentity(store: TVStoreApi, resets: number): Promise<void> {

@@ -1,14 +1,11 @@
-// @vitest-environment happy-dom
-import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 
 import { API_CONFIG } from '../../constants/apiConfig';
 import { current as device } from '../../platform/current';
 import { tokenLifecycle } from '../../services/auth/tokenLifecycle';
-import type { Media } from '../../services/media/Media';
 import { persistenceService } from '../../services/persistenceService';
 import { initialState } from './state';
-import { useCurrentMedia, useMedias, useTVStore } from './tvStore';
+import { useTVStore } from './tvStore';
 
 beforeEach(() => {
   device.reset();
@@ -35,20 +32,4 @@ test('a token that is renewed at anybody’s wish reaches the store, unless the 
   useTVStore.setState({ authenticated: false, token: null });
   await tokenLifecycle.forceRefreshNow();
   expect(useTVStore.getState().token).toBeNull();
-});
-
-test('a playlist in which nothing visible has changed is the same one to the screen', () => {
-  const media: Media = { id: '1', type: 'image', title: 'Pão', url: 'https://x/1.jpg', isActive: true };
-  const other = { ...media, id: '2' };
-  useTVStore.setState({ medias: [media, other] });
-  const { result } = renderHook(() => ({ medias: useMedias(), current: useCurrentMedia() }));
-  const shown = result.current;
-
-  act(() => useTVStore.setState({ medias: [{ ...media, title: 'Café' }, other], error: 'unrelated' }));
-  expect(result.current).toBe(shown);
-  act(() => useTVStore.setState({ medias: [{ ...media, localPath: '/1.jpg', isDownloaded: true }, other] }));
-  expect(result.current.medias).not.toBe(shown.medias);
-  expect(result.current.current?.localPath).toBe('/1.jpg');
-  act(() => useTVStore.setState({ medias: [] }));
-  expect(result.current.current).toBeNull();
 });

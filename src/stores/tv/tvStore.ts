@@ -7,9 +7,8 @@ import { fillScreen } from '../../services/screen';
 import { createActions } from './actions';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { screenOf } from './screenOf';
-import { selectAuthenticated } from './selectors';
+import { selectAuthenticated, selectCurrentMedia, selectMedias } from './selectors';
 import { renewSession } from './session';
-import { selectShownMedia, selectShownMedias } from './shownMedias';
 import { initialState, type TVStore } from './state';
 import { tvStateOf } from './tvState';
 
@@ -49,12 +48,12 @@ function deriveTvState(api: StoreApi<TVStore>): void {
 
 export const useTVStore = createTVStore();
 
-/** The playlist for a screen: the same list object for as long as nothing changes that a screen shows. */
+/** What is played now: the same list for as long as nothing changes that could be seen. */
 export function useMedias(): readonly Media[] {
-  return useTVStore(selectShownMedias);
+  return useTVStore(selectMedias);
 }
 
-/** The item being shown, or null; the same object for as long as the player would do nothing else with a new one. */
+/** The item being shown, or null; the same object for as long as it plays alike. */
 export function useCurrentMedia(): Media | null {
-  return useTVStore(selectShownMedia);
+  return useTVStore(selectCurrentMedia);
 }

@@ -23,7 +23,9 @@ beforeEach(async () => {
   await vi.advanceTimersByTimeAsync(0);
 });
 
-afterEach(() => {
+afterEach(async () => {
+  // What still waits for the disk would wait for ever on a clock that has ended.
+  await metricsBatcher.destroy();
   vi.useRealTimers();
 });
 

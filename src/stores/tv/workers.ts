@@ -15,6 +15,8 @@ import { pairingPolling } from '../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
 import { batchQueueService } from '../../services/queue/batchQueueService';
 import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
+import { keyStack } from '../../services/remoteControl/KeyStack';
+import { performOTACleanup } from '../../services/restart/otaCleanup';
 import { scheduledReloadServiceLifecycle } from '../../services/scheduledReloadServiceLifecycle';
 import { keepScreenAwake } from '../../services/supervision/keepAwake';
 import { ensureNativeWatchdog } from '../../services/supervision/nativeHeartbeat';
@@ -51,6 +53,7 @@ const WORKERS: readonly Worker[] = [
   { name: 'watchdog nativo', isGuard: true, start: ensureNativeWatchdog },
   { name: 'janela de manutenção', isGuard: true, start: once(hydrateMaintenanceMode) },
   { name: 'tela acesa', isGuard: true, start: once(keepScreenAwake) },
+  { name: 'controle remoto', isGuard: true, start: once(() => keyStack.start()) },
   { name: 'ciclo de vida da conexão', isGuard: true, start: once(followAppLifecycle) },
   { name: 'modo de operação', start: once(followAppMode) },
   held('renovação do token', tokenRefreshServiceLifecycle),
@@ -159,8 +162,10 @@ export function startWorkers(store: TVStoreApi): Promise<void> {
 }
 
 /** Never rejects. What is queued stays stored. */
-export function restWorkers(store: TVStoreApi): Promise<void> {
-  return each('Falha ao parar', ({ rest }) => rest, store);
+export async function restWorkers(store: TVStoreApi): Promise<void> {
+  await performOTACleanup(
+    WORKERS.flatMap(({ name, rest }) => (rest ? [[name, () => rest(store)] as const] : [])),
+  );
 }
 
 /** Never rejects. */

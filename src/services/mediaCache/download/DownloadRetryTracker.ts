@@ -14,12 +14,19 @@ const PASSING_COOLDOWN = { baseMs: 15_000, maxMs: 240_000 };
 /** Also a refusal may be over soon: a portal's, or that of a storage which gets its file after the playlist. */
 const PERMANENT_COOLDOWN = { baseMs: 60_000, maxMs: 14_400_000 };
 
+/**
+ * What a bad line or a full disk causes passes; a refusal may last; a whole file that isn't the right one costs its whole
+ * transfer each time.
+ */
+type Cause = 'passing' | 'refused' | 'damaged';
+
 interface Failures {
-  /** What was asked for: a corrected address or a new version deserves an attempt at once. */
+  /** What was asked for: a corrected address, size or version deserves an attempt at once. */
   source: string;
   count: number;
   /** How many of them, the last ones, were refusals for good. */
   refusals: number;
+  damages: number;
   lastAt: number;
 }
 
@@ -32,13 +39,14 @@ export class DownloadRetryTracker {
   }
 
   /** The number of failures in a row, this one included. */
-  recordAttempt(media: Media, { isPermanent }: { isPermanent: boolean }): number {
-    const { count: before = 0, refusals = 0 } = this.find(media) ?? {};
+  recordAttempt(media: Media, cause: Cause): number {
+    const { count: before = 0, refusals = 0, damages = 0 } = this.find(media) ?? {};
     const count = before + 1;
     this.failures.set(media.id, {
       source: sourceOf(media),
       count,
-      refusals: isPermanent ? refusals + 1 : 0,
+      refusals: cause === 'refused' ? refusals + 1 : 0,
+      damages: cause === 'damaged' ? damages + 1 : damages,
       lastAt: uptimeMs(),
     });
     return count;
@@ -54,6 +62,11 @@ export class DownloadRetryTracker {
     this.failures.delete(id);
   }
 
+  /** Our server answers again: a bad line or a portal may be all that was wrong, but for the damaged files. */
+  forgive(): void {
+    for (const [id, { damages }] of this.failures) if (damages === 0) this.failures.delete(id);
+  }
+
   clearAll(): void {
     this.failures.clear();
   }
@@ -66,10 +79,14 @@ export class DownloadRetryTracker {
   }
 }
 
-const sourceOf = (media: Media) => `${extractUrlPath(media.url)} ${versionOf(media)}`;
+function sourceOf(media: Media): string {
+  const { md5, optimizedSize } = media.metadata?.optimization ?? {};
+  return [extractUrlPath(media.url), versionOf(media), md5, optimizedSize].join(' ');
+}
 
-function cooldownMs({ refusals, count }: Failures): number {
-  if (refusals > 0) return computeBackoffDelay({ attempt: refusals, ...PERMANENT_COOLDOWN });
+function cooldownMs({ refusals, damages, count }: Failures): number {
+  const lasting = refusals + damages;
+  if (lasting > 0) return computeBackoffDelay({ attempt: lasting, ...PERMANENT_COOLDOWN });
   if (count < MAX_RETRY_ATTEMPTS) return -Infinity;
   return computeBackoffDelay({ attempt: count - MAX_RETRY_ATTEMPTS + 1, ...PASSING_COOLDOWN });
 }

@@ -6,17 +6,19 @@ import { getLogger } from '../../logging/getLogger';
 import { isFileOutdated, versionOf, withCachedFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isProbablyUnauthorizedFirebaseUrl } from '../../media/urls';
+import type { Screen } from '../../screen';
 import type { CacheSession } from '../CacheSession';
 import type { CachedFiles } from '../files/CachedFiles';
 import type { CacheDirectory } from '../files/CacheDirectory';
 import type { UrlPathIndex } from '../files/UrlPathIndex';
-import { checkFile, DamagedFileError } from './checkFile';
+import { checkFile } from './checkFile';
 import { classifyDownloadError } from './classifyDownloadError';
 import { buildConditionalHeaders, extractCacheMetadataFromHeaders } from './conditionalRequest';
 import type { DownloadEventSinks } from './DownloadEventSinks';
 import { type DownloadRetryTracker, MAX_RETRY_ATTEMPTS } from './DownloadRetryTracker';
 import type { FreeSpace } from './FreeSpace';
 import type { HttpCacheMetadataStore } from './HttpCacheMetadataStore';
+import { DamagedFileError, type ReceivedFile } from './receivedFile';
 import type { RunningDownloads } from './RunningDownloads';
 import type { Transfers } from './Transfers';
 
@@ -51,6 +53,7 @@ export class Downloader {
   constructor(
     private readonly rooms: Rooms,
     private readonly freeSpace: FreeSpace,
+    private readonly screen: Pick<Screen, 'isConnected'>,
   ) {}
 
   /**
@@ -119,7 +122,8 @@ export class Downloader {
     const network = await guarded(log.debug, 'Não foi possível verificar estado da rede', () =>
       device.network.read(),
     );
-    if (network && !network.isConnected) {
+    // The device's word is unreliable: an open socket proves it wrong.
+    if (network && !network.isConnected && !this.screen.isConnected) {
       const { isConnected, isInternetReachable } = network;
       log.warn('Download bloqueado - dispositivo offline', { isConnected, isInternetReachable });
       throw new Error('NETWORK_OFFLINE');
@@ -174,7 +178,8 @@ export class Downloader {
         log.warn(`Download ${kind} falhou (HTTP ${status})`);
       } catch (error) {
         if (order.signal.aborted) throw error;
-        lastError = error;
+        // What costs a whole file decides how soon it may be tried again.
+        if (!(lastError instanceof DamagedFileError)) lastError = error;
         log.warn(`Erro no download ${kind} - tentando próximo`, { error: errorText(error) });
       }
     }
@@ -199,26 +204,33 @@ export class Downloader {
   }
 
   /** `size` is null when the address gave no file. */
-  private async fetchFrom(
-    url: string,
-    { media, hash, target, signal }: Order,
-  ): Promise<{ status: number; size: number | null }> {
+  private async fetchFrom(url: string, order: Order): Promise<{ status: number; size: number | null }> {
+    const { media, hash, target, signal } = order;
     const { device, directory, httpCacheStore, transfers, urlIndex } = this.rooms;
     await directory.ensureReady();
     // "Not modified" is of use only while there is a file that it speaks of.
     const held = await directory.sizeOf(target);
     if (held === 0) httpCacheStore.delete(hash);
+    const known = httpCacheStore.get(hash);
+    const check = (file: ReceivedFile) => checkFile(media, file, device.files);
     const { status, headers, size } = await transfers.fetch({
       url,
       target,
       version: versionOf(media),
-      headers: buildConditionalHeaders(httpCacheStore.get(hash)),
+      headers: buildConditionalHeaders(known),
       signal,
-      check: (file) => checkFile(media, file, device.files),
+      check,
     });
-    if (status === 304 && held > 0) {
+    if (status === 304 && known) {
       log.info('304 Not Modified - verificando cache local', { id: media.id.slice(0, 8) });
-      return { status, size: held };
+      // Two versions may share their date, and a server between us and ours may know only the old one.
+      const isRight = await guarded(log.warn, '304 para um arquivo que não é o esperado', async () => {
+        await check({ path: target, size: held, contentType: undefined });
+        return true;
+      });
+      if (isRight) return { status, size: held };
+      httpCacheStore.delete(hash);
+      return this.fetchFrom(url, order);
     }
     if (size === null) return { status, size };
     httpCacheStore.set(hash, extractCacheMetadataFromHeaders(headers, hash));
@@ -230,7 +242,9 @@ export class Downloader {
     const { retryTracker, events } = this.rooms;
     const kind = classifyDownloadError(error);
     const isDiskFull = kind.code === 'STORAGE_FULL';
-    const attempt = retryTracker.recordAttempt(media, { isPermanent: kind.isPermanent && !isDiskFull });
+    const isRefusal = kind.isPermanent && !isDiskFull;
+    const cause = error instanceof DamagedFileError ? 'damaged' : isRefusal ? 'refused' : 'passing';
+    const attempt = retryTracker.recordAttempt(media, cause);
     const isReported = kind.isPermanent || attempt >= MAX_RETRY_ATTEMPTS;
     log.error('Erro no download', {
       id: media.id.slice(0, 8),

@@ -47,10 +47,15 @@ export class FreeSpace {
     log.warn('Espaço em disco insuficiente - arquivos sem uso removidos', { deleted });
   }
 
-  /** No limit when the device can't tell. */
+  /**
+   * No limit when the device can't tell. What has come of a file counts as free: it would never come whole if its own
+   * beginning were in its way.
+   */
   private async freeBytes(): Promise<number> {
-    const free = await guarded(log.debug, 'Não foi possível verificar espaço em disco', () =>
-      this.files.freeSpace(),
+    const free = await guarded(
+      log.debug,
+      'Não foi possível verificar espaço em disco',
+      async () => (await this.files.freeSpace()) + (await this.transfers.partBytes()),
     );
     return free ?? Infinity;
   }

@@ -48,6 +48,14 @@ export class HttpCacheMetadataStore {
     this.records.delete(hash);
   }
 
+  /** Forgets what was told before the date, in milliseconds since the epoch; gives its number. */
+  deleteOlderThan(date: number): number {
+    const old = [...this.records.values()].filter(({ cachedAt }) => cachedAt < date);
+    for (const { urlHash } of old) this.records.delete(urlHash);
+    if (old.length > 0) this.saveSoon();
+    return old.length;
+  }
+
   /** Also what is stored. */
   async clear(): Promise<void> {
     if (this.saving) clearTimeout(this.saving);

@@ -1,21 +1,26 @@
 import { guarded } from '../../../lib/guarded';
-import type { Files } from '../../../platform';
+import type { DownloadResult, Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import { extractUrlPath } from '../../media/urls';
-import { DamagedFileError, requireSize, type ReceivedFile } from './checkFile';
+import { readRevision } from './conditionalRequest';
+import { type ReceivedFile, requireSize } from './receivedFile';
 
-const log = getLogger('media-cache');
+const log = getLogger('transfers');
 
 export interface TransferRequest {
   url: string;
-  /** The file that the object replaces once it is whole. */
+  /** The file that the object replaces once it is whole. Its directory must exist. */
   target: string;
-  /** Which version of the URL's object: the rest of one doesn't fit a part of another. */
+  /** Which version of the URL's object, such as its checksum: the rest of one doesn't fit the beginning of another. */
   version: string;
   headers?: Readonly<Record<string, string>>;
   signal: AbortSignal;
   /** Rejects a file that isn't what was asked for. */
   check: (file: ReceivedFile) => Promise<void>;
+  /**
+   * Where the beginning of the object outlives a restart of the player; otherwise it goes with the process. Give each
+   * checksum a name of its own, and have `check` ask for it: nobody remembers which revision of the object this is.
+   */
+  part?: string;
 }
 
 export interface TransferResult {
@@ -25,10 +30,11 @@ export interface TransferResult {
   size: number | null;
 }
 
+/** The beginning of an object. There may be no byte of it yet. */
 interface Part {
   path: string;
-  /** Of the whole object; null when the server doesn't tell. */
-  total: number | null;
+  /** Of which revision it is; undefined when an earlier process has fetched it. */
+  revision?: string;
 }
 
 /**
@@ -37,7 +43,7 @@ interface Part {
  */
 export class Transfers {
   private readonly running = new Set<Promise<TransferResult>>();
-  /** The beginnings of objects that haven't come whole. */
+  /** Of the objects that haven't come whole, and that nobody is fetching the rest of. */
   private readonly parts = new Map<string, Part>();
   /** Tells the temporary files of this process from those that an earlier one has left behind. */
   private readonly mark = Math.random().toString(36).slice(2, 10);
@@ -45,7 +51,10 @@ export class Transfers {
 
   constructor(private readonly files: Files) {}
 
-  /** Resolves for every HTTP status. Rejects when the line breaks, when the check does, and when `signal` aborts. */
+  /**
+   * Resolves for every HTTP status. Rejects when the line breaks or nothing comes any more, when `check` does, and
+   * when `signal` aborts. Doesn't try again by itself.
+   */
   async fetch(request: TransferRequest): Promise<TransferResult> {
     const transfer = this.transfer(request);
     this.running.add(transfer);
@@ -68,70 +77,135 @@ export class Transfers {
     await Promise.all(parts.map(({ path }) => this.discard(path)));
   }
 
+  /** What those parts take of the disk. */
+  async partBytes(): Promise<number> {
+    const sizes = await Promise.all([...this.parts.values()].map(({ path }) => this.sizeOf(path)));
+    return sizes.reduce((sum, size) => sum + size, 0);
+  }
+
   /** Completes when those that run now write no more. Never rejects. */
   async ended(): Promise<void> {
     await Promise.allSettled(this.running);
   }
 
   private async transfer(request: TransferRequest): Promise<TransferResult> {
-    const { url, target, version, headers = {}, signal } = request;
-    const object = `${extractUrlPath(url)} ${version}`;
-    const begun = this.parts.get(object);
-    this.parts.delete(object);
-    const path = begun?.path ?? `${target}.${this.mark}${this.count++}.tmp`;
-    let total: number | null = null;
+    const { url, target, headers = {}, signal } = request;
+    const to = this.temporaryFor(target);
+    const hasBegun = await this.hasBegun(request);
+    // The first byte tells which revision the server has now, and begins the object anew when it is another one.
+    const range = hasBegun ? { Range: 'bytes=0-0' } : {};
     try {
-      const answer = await this.files.download({
-        url,
-        to: path,
-        headers,
-        signal,
-        resume: begun !== undefined,
-        onProgress: (_written, announced) => (total = announced),
-      });
-      if (answer.status >= 500 && begun) this.parts.set(object, begun);
-      if (answer.status === 416 && begun) return await this.startOver(path, request);
-      if (answer.status < 200 || answer.status > 299) return { ...answer, size: null };
-      // The rest of another object than the one that the part is of.
-      if (begun?.total && total) requireSize(begun.total, total);
-      return { ...answer, size: await this.takePlace(path, request, answer, total) };
+      const answer = await this.files.download({ url, to, headers: { ...headers, ...range }, signal });
+      if (hasBegun && answer.status === 206) return await this.fetchRest(request, to, answer);
+      if (!isSuccess(answer)) return { ...answer, size: null };
+      const size = await this.takePlace(to, request, answer, lengthIn(answer));
+      if (hasBegun) await this.discard(this.takePart(request).path);
+      return { ...answer, size };
     } catch (error) {
-      if (begun && error instanceof DamagedFileError) return await this.startOver(path, request);
-      // The first attempt leaves nothing behind on most devices, but from now on every byte counts.
-      if (!signal.aborted && !(error instanceof DamagedFileError)) {
-        this.parts.set(object, { path, total: begun?.total ?? total });
-      }
+      // This attempt leaves nothing behind, but from now on every byte counts.
+      if (!hasBegun && !signal.aborted) this.parts.set(keyOf(request), this.newPart(request));
       throw error;
     } finally {
-      if (this.parts.get(object)?.path !== path) await this.discard(path);
+      await this.discard(to);
+    }
+  }
+
+  private async fetchRest(
+    request: TransferRequest,
+    firstByte: string,
+    first: DownloadResult,
+  ): Promise<TransferResult> {
+    const { url, headers = {}, signal } = request;
+    const part = this.takePart(request);
+    const { path } = part;
+    const { revision, total, condition } = readRevision(first.headers);
+    let isDone = false;
+    try {
+      let held = await this.sizeOf(path);
+      if (held === 0 || (part.revision ?? revision) !== revision) {
+        await this.files.move(firstByte, path);
+        held = 1;
+      }
+      part.revision = revision;
+      let answer = first;
+      if (total === null || held < total) {
+        answer = await this.files.download({
+          url,
+          to: path,
+          resume: true,
+          headers: { ...headers, ...condition },
+          signal,
+          onProgress: (written) => {
+            // The object has changed since the first byte came, and is sent from its beginning.
+            if (written < held) part.revision = '';
+          },
+        });
+        // There is no rest: it isn't the beginning of this object.
+        if (answer.status === 416) part.revision = '';
+        if (!isSuccess(answer)) return { ...answer, size: null };
+      }
+      isDone = true;
+      const expected = answer.status === 200 ? (lengthIn(answer) ?? total) : total;
+      const described = { ...answer, headers: { ...first.headers, ...answer.headers } };
+      return { ...described, size: await this.takePlace(path, request, described, expected) };
+    } finally {
+      if (isDone || (signal.aborted && path !== request.part)) await this.discard(path);
+      else this.parts.set(keyOf(request), part);
     }
   }
 
   private async takePlace(
     path: string,
     { target, signal, check }: TransferRequest,
-    { status, headers }: Omit<TransferResult, 'size'>,
-    total: number | null,
+    { headers }: DownloadResult,
+    expected: number | null,
   ): Promise<number> {
-    const info = await this.files.info(path);
-    const size = info.exists ? info.size : 0;
-    const expected = status === 200 && headers['content-length'] ? Number(headers['content-length']) : total;
-    // What was compressed on its way has another length here.
-    if (expected && !headers['content-encoding']) requireSize(expected, size);
-    if (size === 0) throw new DamagedFileError('Empty file');
+    const size = await this.sizeOf(path);
+    if (size === 0) throw new Error('Empty file');
+    if (expected !== null) requireSize(expected, size);
     await check({ path, size, contentType: headers['content-type'] });
     if (signal.aborted) throw new Error('STALE_SESSION');
     await this.files.move(path, target);
     return size;
   }
 
-  /** The rest didn't fit the part: the object has changed meanwhile. */
-  private async startOver(path: string, request: TransferRequest): Promise<TransferResult> {
-    await this.discard(path);
-    return this.transfer(request);
+  private async hasBegun(request: TransferRequest): Promise<boolean> {
+    if (this.parts.has(keyOf(request))) return true;
+    return request.part !== undefined && (await this.sizeOf(request.part)) > 0;
+  }
+
+  /** Nobody else continues it meanwhile. */
+  private takePart(request: TransferRequest): Part {
+    const part = this.parts.get(keyOf(request)) ?? this.newPart(request);
+    this.parts.delete(keyOf(request));
+    return part;
+  }
+
+  private newPart({ target, part }: TransferRequest): Part {
+    return { path: part ?? this.temporaryFor(target) };
+  }
+
+  private temporaryFor(target: string): string {
+    return `${target}.${this.mark}${this.count++}.tmp`;
+  }
+
+  private async sizeOf(path: string): Promise<number> {
+    const info = await this.files.info(path);
+    return info.exists ? info.size : 0;
   }
 
   private async discard(path: string): Promise<void> {
     await guarded(log.debug, 'Arquivo temporário não removido', () => this.files.delete(path));
   }
+}
+
+/** An address that is signed anew leads to the same object; the same path on another host may not. */
+const keyOf = ({ url, version }: TransferRequest): string => `${url.replace(/[?#].*/s, '')} ${version}`;
+
+const isSuccess = ({ status }: DownloadResult): boolean => status >= 200 && status < 300;
+
+/** Null when the server doesn't tell. What was compressed on its way has another length here. */
+function lengthIn({ headers }: DownloadResult): number | null {
+  const length = headers['content-length'];
+  return length && !headers['content-encoding'] ? Number(length) : null;
 }

@@ -3,20 +3,11 @@ import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
 import { verifyDownloadedMedia } from '../../mediaIntegrity';
+import { DamagedFileError, type ReceivedFile, requireSize } from './receivedFile';
 
 const log = getLogger('media-cache');
 
-/** What came is not what was asked for. */
-export class DamagedFileError extends Error {}
-
-export interface ReceivedFile {
-  path: string;
-  size: number;
-  /** Unknown on some devices. */
-  contentType: string | undefined;
-}
-
-/** Rejects with a `DamagedFileError`. */
+/** Rejects what isn't the media's file: with a `DamagedFileError` when all of it had to come to tell. */
 export async function checkFile(media: Media, file: ReceivedFile, files: Files): Promise<void> {
   const { md5, optimizedSize } = media.metadata?.optimization ?? {};
   await refusePage(media, file, files);
@@ -33,13 +24,6 @@ export async function checkFile(media: Media, file: ReceivedFile, files: Files):
   } else if (md5) {
     log.warn('⚠️ Download sem validação de integridade (MD5 falhou, sem tamanho esperado)');
   }
-}
-
-/** `reason` tells the log why the size has to do. */
-export function requireSize(expected: number, actual: number, reason = ''): void {
-  if (expected === actual) return;
-  log.error(`⚠️ FALHA DE INTEGRIDADE - Tamanho diferente${reason}`, { expected, actual });
-  throw new DamagedFileError(`Size mismatch: expected ${expected}, got ${actual}`);
 }
 
 function requireMd5(expected: string, actual: string, { path }: ReceivedFile): void {
@@ -63,11 +47,17 @@ async function md5Of({ path }: ReceivedFile, files: Files): Promise<string | und
 /** The login page of a shop's WiFi, or a firewall's refusal, comes with status 200 in place of any picture. */
 async function refusePage({ type }: Media, file: ReceivedFile, files: Files): Promise<void> {
   if (type === 'text') return;
-  const isPage = file.contentType
-    ? /^\s*(text\/|application\/json)/i.test(file.contentType)
-    : /^\s*(<!doctype html|<html|\{)/i.test(await beginningOf(file, files));
-  if (isPage) throw new DamagedFileError(`Not a media file: ${file.contentType ?? 'page'}`);
+  const { contentType } = file;
+  const isCalledText = /^\s*(text\/|application\/json)/i.test(contentType ?? '');
+  if (contentType && !isCalledText) return;
+  const beginning = await beginningOf(file, files);
+  // Some web servers call every file a text that they don't know the ending of.
+  const isPage = isCalledText ? !NO_TEXT.test(beginning) : /^\s*(<!doctype html|<html|\{)/i.test(beginning);
+  if (isPage) throw new Error(`Not a media file: ${contentType ?? 'page'}`);
 }
+
+/** Pictures and films begin with bytes that no text has. */
+const NO_TEXT = /[\0-\x08\x0e-\x1a\x1c-\x1f]/;
 
 async function beginningOf({ path, size }: ReceivedFile, files: Files): Promise<string> {
   return atob(await files.readBase64(path, { position: 0, length: Math.min(size, 64) }));

@@ -26,3 +26,16 @@ export function extractCacheMetadataFromHeaders(
   });
   return Object.keys(validators).length > 0 ? { ...validators, cachedAt: Date.now(), urlHash } : null;
 }
+
+/** Which revision of its object a piece is of, and how to ask for more of the same one only. */
+export function readRevision(headers: Readonly<Record<string, string>>) {
+  const { etag = '', 'last-modified': date = '', 'content-range': range = '' } = headers;
+  // A weak tag stays when only single bytes change.
+  const validator = etag.startsWith('"') ? etag : date;
+  const total = /\/(\d+)$/.exec(range)?.[1];
+  return {
+    revision: `${validator} of ${total}`,
+    total: total === undefined ? null : Number(total),
+    condition: withoutAbsent({ 'If-Range': validator || undefined }),
+  };
+}

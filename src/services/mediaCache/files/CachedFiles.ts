@@ -1,3 +1,4 @@
+import { basename } from '../../../lib/paths';
 import { isFileOutdated, withCachedFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import type { CacheSession } from '../CacheSession';
@@ -51,16 +52,15 @@ export class CachedFiles {
     this.versions.set(path, version);
   }
 
-  /** Takes up the files that a list knows of; gives their number. */
-  async index(medias: readonly Media[]): Promise<number> {
-    const known = await Promise.all(
-      medias.map(async ({ isDownloaded, localPath, downloadSourceUrl: url, downloadVersion }) => {
-        if (!isDownloaded || !localPath || !url) return false;
-        if (downloadVersion !== undefined) this.noteVersion(localPath, downloadVersion);
-        this.urlIndex.set(url, await this.directory.hashUrl(url), localPath);
-        return true;
-      }),
-    );
-    return known.filter(Boolean).length;
+  /** Takes up the files that a list knows of; gives their number. Their names tell the hashes: a start can't wait. */
+  index(medias: readonly Media[]): number {
+    let known = 0;
+    for (const { isDownloaded, localPath, downloadSourceUrl: url, downloadVersion } of medias) {
+      if (!isDownloaded || !localPath || !url) continue;
+      if (downloadVersion !== undefined) this.noteVersion(localPath, downloadVersion);
+      this.urlIndex.set(url, this.directory.hashIn(basename(localPath)), localPath);
+      known += 1;
+    }
+    return known;
   }
 }

@@ -13,10 +13,13 @@ const LAYOUT_IMAGES_KEY = 'media_cache_layout_images';
 const DAY_MS = 86_400_000;
 const KEPT_DAYS = 30;
 
+/** Null for the pictures of the page that the screen holds: it needs them whatever the date. */
+type Days = Map<string, number | null>;
+
 /** The cached pictures of layouts, which no playlist names, with the day on which each was last asked for. */
 export class KeptPictures {
-  private days: Map<string, number> | null = null;
-  private readonly loading = new SingleFlight<Map<string, number>>();
+  private days: Days | null = null;
+  private readonly loading = new SingleFlight<Days>();
 
   constructor(private readonly storage: KeyValueStore) {}
 
@@ -25,17 +28,32 @@ export class KeptPictures {
     await guarded(log.warn, 'Erro ao registrar imagem de layout', async () => {
       const days = await this.load();
       const name = basename(path);
+      const day = days.get(name);
       // A television that has just woken may take today for a day of long ago.
-      if ((days.get(name) ?? -Infinity) >= today()) return;
+      if (day === null || (day !== undefined && day >= today())) return;
       days.set(name, today());
-      await this.storage.set(LAYOUT_IMAGES_KEY, JSON.stringify(Object.fromEntries(days)));
+      await this.store(days);
+    });
+  }
+
+  /** Takes all pictures of the page that the screen holds from now on. Never rejects. */
+  async holdForPage(paths: readonly string[]): Promise<void> {
+    await guarded(log.warn, 'Erro ao registrar imagens da página', async () => {
+      const days = await this.load();
+      const held = new Set(paths.map(basename));
+      const left = [...days].filter(([name, day]) => day === null && !held.has(name));
+      const added = [...held].filter((name) => days.get(name) !== null);
+      if (left.length + added.length === 0) return;
+      for (const [name] of left) days.set(name, today());
+      for (const name of added) days.set(name, null);
+      await this.store(days);
     });
   }
 
   /** The names of the files to keep. Rejects when that can't be told. */
   async names(): Promise<Set<string>> {
     const days = await this.load();
-    for (const [name, day] of days) if (day < today() - KEPT_DAYS) days.delete(name);
+    for (const [name, day] of days) if (day !== null && day < today() - KEPT_DAYS) days.delete(name);
     return new Set(days.keys());
   }
 
@@ -44,7 +62,11 @@ export class KeptPictures {
     await this.storage.remove(LAYOUT_IMAGES_KEY);
   }
 
-  private async load(): Promise<Map<string, number>> {
+  private store(days: Days): Promise<void> {
+    return this.storage.set(LAYOUT_IMAGES_KEY, JSON.stringify(Object.fromEntries(days)));
+  }
+
+  private async load(): Promise<Days> {
     return (this.days ??= await this.loading.run(async () =>
       parse(await this.storage.get(LAYOUT_IMAGES_KEY)),
     ));
@@ -54,10 +76,12 @@ export class KeptPictures {
 const today = (): number => Math.floor(getCurrentTime() / DAY_MS);
 
 /** Damaged records count as none: layouts ask for their pictures again, but a full disk would stay full for ever. */
-function parse(text: string | null): Map<string, number> {
+function parse(text: string | null): Days {
   try {
     const stored = Object.entries(asRecord(JSON.parse(text ?? '{}')));
-    return new Map(stored.flatMap(([name, day]) => (typeof day === 'number' ? [[name, day]] : [])));
+    return new Map(
+      stored.flatMap(([name, day]) => (typeof day === 'number' || day === null ? [[name, day]] : [])),
+    );
   } catch (error) {
     log.warn('Registro de imagens de layout ilegível - recomeçando', { error: errorText(error) });
     return new Map();

@@ -36,11 +36,15 @@ export class UnneededFiles {
 
   /**
    * The number of deleted files. None go while it can't be told which are needed, and none while files of the playlist
-   * are missing, unless space is short: the former playlist goes on until then. Never rejects.
+   * are missing, unless space is short: the former playlist goes on until then. `only` names those that may go. Never
+   * rejects.
    */
-  async delete({ isSpaceShort = false } = {}): Promise<number> {
+  async delete({
+    isSpaceShort = false,
+    only,
+  }: { isSpaceShort?: boolean; only?: ReadonlySet<string> } = {}): Promise<number> {
     try {
-      const unneeded = await this.find(isSpaceShort);
+      const unneeded = (await this.find(isSpaceShort)).filter((name) => only?.has(name) ?? true);
       const errors = await deleteFiles(this.files, this.directory.path, unneeded);
       if (errors.length > 0) {
         log.warn('Errors deleting orphan files', {

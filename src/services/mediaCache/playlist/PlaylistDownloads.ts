@@ -17,11 +17,13 @@ export class PlaylistDownloads {
 
   /**
    * The list with what is known of its files. Never rejects. `onProgress` hears of it each time that some have come,
-   * the first ones first. The newest list has the line for itself: downloads that only a former one needs end.
+   * the most urgent first: `currentIndex` is the place of the item on the screen, if any. The newest list has the line
+   * for itself: downloads that only a former one needs end.
    */
   async ensureAllDownloaded(
     medias: readonly Media[],
     onProgress?: (medias: Media[]) => void,
+    currentIndex?: number,
   ): Promise<Media[]> {
     const { session, unneeded } = this.rooms;
     if (medias.length === 0) {
@@ -38,7 +40,7 @@ export class PlaylistDownloads {
       return [...medias];
     }
     try {
-      const run = this.runFor(medias);
+      const run = this.runFor(medias, currentIndex);
       // The run knows the files; how the list looks is this caller's.
       const withFiles = (known: readonly Media[]) => [...withFilesOf(medias, known)];
       if (onProgress) run.follow((known) => onProgress(withFiles(known)));
@@ -55,7 +57,7 @@ export class PlaylistDownloads {
     this.latest = null;
   }
 
-  private runFor(medias: readonly Media[]): PlaylistRun {
+  private runFor(medias: readonly Media[], currentIndex: number | undefined): PlaylistRun {
     const signature = computeSignature(medias);
     if (this.latest?.signature === signature && this.latest.run.isShareable) {
       log.debug('ensureAllDownloaded já em andamento - reutilizando');
@@ -63,7 +65,7 @@ export class PlaylistDownloads {
     }
     log.info('Verificando mídias para download coordenado', { count: medias.length });
     this.forgetRuns();
-    const run = new PlaylistRun(this.rooms, medias);
+    const run = new PlaylistRun(this.rooms, medias, currentIndex);
     this.latest = { signature, run };
     return run;
   }

@@ -5,8 +5,10 @@ import { getLogger } from '../../logging/getLogger';
 import { canBeFetched, hasMoved, hasRightFile, withFilesOf, withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
+import { getCurrentTime } from '../../serverClock';
 import type { CacheRooms } from '../rooms';
 import { recommendedConcurrency } from './downloadConcurrency';
+import { inDownloadOrder } from './downloadOrder';
 import { DownloadQueue } from './DownloadQueue';
 
 const log = getLogger('media-cache');
@@ -31,6 +33,7 @@ export class PlaylistRun {
   constructor(
     private readonly rooms: CacheRooms,
     medias: readonly Media[],
+    private readonly currentIndex?: number,
   ) {
     this.working = [...medias];
     this.positions = new Map(medias.map(({ id }, index) => [id, index]));
@@ -96,7 +99,7 @@ export class PlaylistRun {
         this.working[index] = withoutFile(media);
       }
     }
-    await cachedFiles.index(this.working);
+    cachedFiles.index(this.working);
     const reused = await this.reuse();
     if (this.working.some((media, index) => media !== before[index])) this.tellSoon();
     return reused;
@@ -110,10 +113,10 @@ export class PlaylistRun {
     await running.stopAllBut(new Set(hashes));
   }
 
-  /** One media for each file. */
+  /** One media for each file, the most urgent first. */
   private async findMissing(): Promise<Media[]> {
     const byHash = new Map<string, Media>();
-    for (const media of this.working) {
+    for (const media of inDownloadOrder(this.working, getCurrentTime(), this.currentIndex)) {
       if (hasRightFile(media)) continue;
       if (!canBeFetched(media)) {
         const text = media.url

@@ -8,21 +8,24 @@ import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
 import { deleteFiles } from '../files/deleteFiles';
 import type { CacheRooms } from '../rooms';
+import { migrateInvalidTypes } from './migrateInvalidTypes';
 
 const log = getLogger('media-cache');
 
 const LOOK_LIMIT_MS = 5_000;
+const SIZE_TOLERANCE = 0.01;
 
 /** Brings the records and the disk back into agreement after a start of any kind. Nothing here rejects. */
 export class DiskUpkeep {
   constructor(private readonly rooms: CacheRooms) {}
 
   async initializeCache(): Promise<void> {
-    const { directory, httpCacheStore } = this.rooms;
+    const { directory, httpCacheStore, device } = this.rooms;
     await guarded(log.error, 'Erro ao inicializar cache', () => directory.ensureReady());
     await httpCacheStore.load();
     await guarded(log.warn, 'Boot index populate error', () => this.prePopulateIndexesOnBoot());
     await guarded(log.warn, 'Cleanup órfãos falhou silenciosamente', () => this.cleanupOrphanedFilesOnBoot());
+    await migrateInvalidTypes(device.storage);
   }
 
   /** Corrects what an item says about its file. */
@@ -57,15 +60,44 @@ export class DiskUpkeep {
       const stored = (await storedList.read()) ?? [];
       const missing = await this.findMissing(stored);
       if (isAborted('during media reconciliation')) return counts;
-      await storedList.change((medias) =>
-        medias.map((media) => (missing.has(media.localPath) ? withoutFile(media) : media)),
-      );
+      await this.forgetFiles(missing);
       counts.markedForRedownload = stored.filter(({ localPath }) => missing.has(localPath)).length;
       log.info('Disk reconciliation complete', { ...counts, stored: stored.length });
     } catch (error) {
       log.error('Disk reconciliation failed', { error: errorText(error) });
     }
     return counts;
+  }
+
+  /** Holds the files of the stored list against their records; those that are gone will be fetched. */
+  async verifyAllMediaIntegrity() {
+    const counts = { totalChecked: 0, corruptedFound: 0, integrityPassed: 0 };
+    try {
+      log.debug('Starting integrity verification');
+      const gone = new Set<string | undefined>();
+      for (const media of ((await this.rooms.storedList.read()) ?? []).filter(isOnDisk)) {
+        const { id, localPath = '', fileSize } = media;
+        const size = await this.rooms.directory.sizeOf(localPath).catch(() => null);
+        const isWhole = size && (!fileSize || Math.abs(size - fileSize) <= fileSize * SIZE_TOLERANCE);
+        counts.totalChecked += 1;
+        counts[isWhole ? 'integrityPassed' : 'corruptedFound'] += 1;
+        if (size === 0) gone.add(localPath);
+        else if (!isWhole) {
+          log.warn('File size mismatch detected', { id: id.slice(0, 8), expected: fileSize, actual: size });
+        }
+      }
+      await this.forgetFiles(gone);
+      log.info('Integrity verification complete', counts);
+    } catch (error) {
+      log.error('Integrity verification failed', { error: errorText(error) });
+    }
+    return counts;
+  }
+
+  private async forgetFiles(paths: ReadonlySet<string | undefined>): Promise<void> {
+    await this.rooms.storedList.change((medias) =>
+      medias.map((media) => (paths.has(media.localPath) ? withoutFile(media) : media)),
+    );
   }
 
   private async isFileThere({ id, localPath = '' }: Media): Promise<boolean> {
@@ -92,7 +124,7 @@ export class DiskUpkeep {
   private async prePopulateIndexesOnBoot(): Promise<void> {
     const { urlIndex, storedList, cachedFiles } = this.rooms;
     const fromDisk = await this.rebuildUrlIndexFromDisk();
-    const fromList = await cachedFiles.index((await storedList.read()) ?? []);
+    const fromList = cachedFiles.index((await storedList.read()) ?? []);
     log.info('Boot index populate completed', {
       fromDisk,
       fromList,

@@ -16,6 +16,7 @@ const MAX_TRACKED = 200;
 
 interface Reports {
   failures: number;
+  /** What fails again soon after it isn't mended by another one. */
   lastReplacement: Stopwatch;
 }
 
@@ -42,10 +43,14 @@ export class UnplayableFiles {
       if (!isThere) this.rooms.correctionListeners.tell(withoutFile(media));
       if (isThere && reports.failures < FAILURES_OF_A_BAD_FILE) return media;
       if (reports.lastReplacement.isWithin(REPLACEMENT_PAUSE_MS)) return media;
-      reports.lastReplacement.start();
-      reports.failures = 0;
       log.warn('Arquivo ausente ou ilegível - baixando novamente', { id: id.slice(0, 8), isThere });
-      return await this.replace(media, url);
+      const replaced = await this.replace(media, url);
+      // A repair that failed is tried again with the next report, as soon as the downloads allow it.
+      if (replaced.isDownloaded) {
+        reports.lastReplacement.start();
+        reports.failures = 0;
+      }
+      return replaced;
     } catch (error) {
       log.warn('Arquivo não substituído', { id: id.slice(0, 8), error: errorText(error) });
       return media;

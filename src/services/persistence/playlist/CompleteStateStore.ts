@@ -114,8 +114,14 @@ export class CompleteStateStore {
     }
   }
 
-  savePosition(position: PlaylistPosition): Promise<void> {
-    return this.position.save(position);
+  /** It may take the disk a moment: nothing is lost with it but a picture that is seen again. */
+  async savePosition(position: PlaylistPosition): Promise<void> {
+    this.position.save(position);
+  }
+
+  /** Null when none is stored, or it can't be read. Never rejects. */
+  async readPosition(): Promise<PlaylistPosition | null> {
+    return (await guarded(log.warn, 'Falha ao ler posição da playlist', () => this.position.read())) ?? null;
   }
 
   async remove(): Promise<void> {
@@ -145,7 +151,7 @@ export class CompleteStateStore {
   }
 
   private async atPosition(mediaState: MediaStateRecord): Promise<MediaStateRecord> {
-    const position = await guarded(log.warn, 'Falha ao ler posição da playlist', () => this.position.read());
+    const position = await this.readPosition();
     if (!position) return mediaState;
     const { medias } = mediaState;
     const { mediaId, currentMediaIndex } = position;

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 
 import { safeJsonParse } from '../../logging/safeJsonParse';
 import type { KeyValueStore } from '../../../platform';
+import { GatheredWrites, type TakeChanges } from '../GatheredWrites';
 
 const KEY = '@quenvaris:playlist_position';
 
@@ -12,29 +13,36 @@ export type PlaylistPosition = v.InferOutput<typeof PositionSchema>;
 
 /** Changes with every item, so it lies apart from the playlist, which may be long. */
 export class PlaylistPositionStore {
-  private stored: string | null = null;
+  /** What is stored, or is about to be. */
+  private newest: string | null = null;
+  private readonly writes: GatheredWrites;
 
-  constructor(private readonly storage: KeyValueStore) {}
+  constructor(private readonly storage: KeyValueStore) {
+    this.writes = GatheredWrites.of(storage);
+  }
 
-  async save({ mediaId, currentMediaIndex }: PlaylistPosition): Promise<void> {
+  save({ mediaId, currentMediaIndex }: PlaylistPosition): void {
     const text = JSON.stringify({ mediaId, currentMediaIndex });
-    if (text === this.stored) return;
-    await this.storage.set(KEY, text);
-    this.stored = text;
+    if (text === this.newest) return;
+    this.newest = text;
+    this.writes.writeSoon(this.takeChanges);
   }
 
   async read(): Promise<PlaylistPosition | null> {
-    const text = await this.storage.get(KEY);
+    const text = this.newest ?? (await this.storage.get(KEY));
     return text === null ? null : safeJsonParse(text, null, PositionSchema);
   }
 
   async remove(): Promise<void> {
     this.forget();
-    await this.storage.remove(KEY);
+    await this.writes.writeNow();
   }
 
-  /** To be called when somebody else has removed what is stored. */
+  /** To be called when somebody else removes what is stored: a write that waits must not bring it back. */
   forget(): void {
-    this.stored = null;
+    this.newest = null;
+    this.writes.writeSoon(this.takeChanges);
   }
+
+  private readonly takeChanges: TakeChanges = () => new Map([[KEY, this.newest]]);
 }

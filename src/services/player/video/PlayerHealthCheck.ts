@@ -9,27 +9,28 @@ const STARTUP_LIMIT_MS = 5_000;
 const INACTIVITY_LIMIT_MS = 8_000;
 const BUFFERING_LIMIT_MS = 10_000;
 const SETUP_LIMIT_MS = 45_000;
-/** For a repair to show its effect, before the next detection counts. */
-const REPAIR_LIMIT_MS = 15_000;
-const MOST_ATTEMPTS = 3;
 /** One slow sample is no stall. */
 const STILL_SAMPLES = 2;
 const STILL_SEC = 0.1;
+
+const TEXTS = {
+  'position-stall': 'Position stall detected — player not advancing',
+  'setup-hang': 'Video load never completed',
+  'startup-timeout': 'Video startup timeout — never started playing',
+  'buffering-timeout': 'Buffering timeout — playback stalled too long',
+  inactivity: 'Sem atividade do player',
+};
+
+type Trouble = keyof typeof TEXTS;
 
 export interface HealthHost {
   /** In seconds. */
   position(): number;
   /** Of the load that runs; null while none does. */
   loadingForMs(): number | null;
-  onPositionAdvance(): void;
-  /** A repair is wanted. */
-  onStuckDetected(): void;
-  /** No repair has helped. */
-  onRecoveryExhausted(): void;
-  /** The player moves again by itself after it was given up. */
-  onRecovered(): void;
-  /** The video has been playing for a while. */
-  onPlaysOn(): void;
+  onMoved(position: number): void;
+  /** At every look, for as long as the film stands still. True when something is done about it now. */
+  onStill(reason: Trouble, position: number): boolean;
 }
 
 /** Watches the player while a video is shown, since nobody else would notice that the picture stands still. */
@@ -38,19 +39,17 @@ export class PlayerHealthCheck {
   private readonly sinceActivity = new Stopwatch();
   private readonly sinceLoad = new Stopwatch();
   private readonly sincePause = new Stopwatch();
-  private readonly sinceEscalation = new Stopwatch();
   private hasStarted = false;
-  private phase: 'healthy' | 'in_repair' | 'given_up' = 'healthy';
-  private attempts = 0;
   private lastPosition: number | null = null;
   private stillSamples = 0;
 
   constructor(private readonly host: HealthHost) {}
 
-  /** For one more video, or one more showing of it. */
-  watch(): void {
+  /** From now on, whatever was before. A video may have started already when it was left alone for a while. */
+  watch({ hasStarted }: { hasStarted: boolean }): void {
     this.stop();
     this.reset();
+    this.hasStarted = hasStarted;
     this.timer = setInterval(() => this.check(), CHECK_MS);
   }
 
@@ -63,10 +62,7 @@ export class PlayerHealthCheck {
     this.sinceActivity.start();
     this.sinceLoad.reset();
     this.sincePause.reset();
-    this.sinceEscalation.reset();
     this.hasStarted = false;
-    this.phase = 'healthy';
-    this.attempts = 0;
     this.lastPosition = null;
     this.stillSamples = 0;
   }
@@ -74,12 +70,9 @@ export class PlayerHealthCheck {
   reportActivity(): void {
     this.sinceActivity.start();
     this.sincePause.reset();
-    if (this.phase !== 'given_up') return;
-    this.phase = 'healthy';
-    log.info('Player recuperado após travamento');
-    this.host.onRecovered();
   }
 
+  /** It is expected to start now. */
   reportVideoLoaded(): void {
     this.sinceLoad.start();
     this.sinceActivity.start();
@@ -87,13 +80,6 @@ export class PlayerHealthCheck {
 
   reportVideoStarted(): void {
     this.hasStarted = true;
-    this.sinceLoad.reset();
-    this.sincePause.reset();
-    // A repair waits for a position that moves.
-    if (this.phase !== 'in_repair') {
-      this.attempts = 0;
-      this.stillSamples = 0;
-    }
     this.reportActivity();
   }
 
@@ -113,69 +99,37 @@ export class PlayerHealthCheck {
   }
 
   private check(): void {
-    const inactiveMs = this.sinceActivity.elapsedMs;
-    if (this.hasStarted && !this.sincePause.isRunning && this.standsStill()) {
-      log.warn('Position stall detected — player not advancing');
-      this.escalate('position-stall');
-    } else if ((this.host.loadingForMs() ?? 0) > SETUP_LIMIT_MS) {
-      log.error('Video load never completed', { loadingForMs: this.host.loadingForMs() });
-      this.escalate('setup-hang');
-    } else if (!this.hasStarted && isOver(this.sinceLoad, STARTUP_LIMIT_MS)) {
-      log.warn('Video startup timeout — never started playing');
-      this.sinceLoad.reset();
-      this.escalate('startup-timeout');
-    } else if (isOver(this.sincePause, BUFFERING_LIMIT_MS)) {
-      log.warn('Buffering timeout — playback stalled too long');
-      this.sincePause.reset();
-      this.escalate('buffering-timeout');
-    } else if (this.hasStarted && inactiveMs > INACTIVITY_LIMIT_MS) {
-      this.escalate('inactivity');
-    }
+    const trouble = this.findTrouble();
+    const position = this.readPosition() ?? 0;
+    if (trouble && this.host.onStill(trouble, position)) log.warn(TEXTS[trouble], { position });
+  }
+
+  private findTrouble(): Trouble | null {
+    const loadingForMs = this.host.loadingForMs();
+    if (loadingForMs !== null) return loadingForMs > SETUP_LIMIT_MS ? 'setup-hang' : null;
+    if (!this.hasStarted) return isOver(this.sinceLoad, STARTUP_LIMIT_MS) ? 'startup-timeout' : null;
+    if (isOver(this.sincePause, BUFFERING_LIMIT_MS)) return 'buffering-timeout';
+    if (!this.sincePause.isRunning && this.standsStill()) return 'position-stall';
+    return isOver(this.sinceActivity, INACTIVITY_LIMIT_MS) ? 'inactivity' : null;
   }
 
   private standsStill(): boolean {
-    const position = guardedSync(log.debug, 'Posição do player ilegível', () => this.host.position());
+    const position = this.readPosition();
     if (position === undefined) return false;
     const { lastPosition } = this;
     this.lastPosition = position;
     if (lastPosition !== null && Math.abs(position - lastPosition) < STILL_SEC) {
       this.stillSamples += 1;
-      if (this.stillSamples < STILL_SAMPLES) return false;
-      this.stillSamples = 0;
-      return true;
+      return this.stillSamples >= STILL_SAMPLES;
     }
     this.stillSamples = 0;
     this.sinceActivity.start();
-    this.host.onPositionAdvance();
-    if (this.phase === 'in_repair') {
-      log.info('Recovery confirmed via position advance');
-      this.phase = 'healthy';
-      this.attempts = 0;
-    }
-    // The first look says nothing yet; after the second, the video has played on.
-    if (lastPosition !== null) this.host.onPlaysOn();
+    this.host.onMoved(position);
     return false;
   }
 
-  private escalate(reason: string): void {
-    if (this.phase === 'given_up') return;
-    if (this.phase === 'in_repair') {
-      const elapsedMs = this.sinceEscalation.elapsedMs;
-      if (elapsedMs <= REPAIR_LIMIT_MS) return;
-      log.warn(`Recovery hang detected (${elapsedMs}ms > ${REPAIR_LIMIT_MS}ms) — forcing re-escalation`);
-    }
-    this.sinceEscalation.start();
-    this.attempts += 1;
-    if (this.attempts >= MOST_ATTEMPTS) {
-      log.error(`Recovery attempts exhausted (${reason}) — forcing skip`);
-      this.attempts = 0;
-      this.phase = 'given_up';
-      this.host.onRecoveryExhausted();
-      return;
-    }
-    log.warn(`Stuck detected (${reason}) — recovery attempt ${this.attempts}/${MOST_ATTEMPTS}`);
-    this.phase = 'in_repair';
-    this.host.onStuckDetected();
+  private readPosition(): number | undefined {
+    return guardedSync(log.debug, 'Posição do player ilegível', () => this.host.position());
   }
 }
 

@@ -1,19 +1,13 @@
 import { errorText } from '../../../lib/errorText';
 import { guardedSync } from '../../../lib/guarded';
 import { Stopwatch } from '../../../lib/Stopwatch';
-import { withoutAbsent } from '../../../lib/withoutAbsent';
 import type { VideoEvents, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
-import type { mediaCacheService } from '../../mediaCacheService';
-import type { safeReload } from '../../safeReload';
-import type { healthEventBatcher } from '../../telemetry/healthEventBatcher';
+import type { FilmRescue } from '../rescue/FilmRescue';
 import type { Showing } from '../Showing';
-import type { CodecErrorReport, CodecFailureTracker } from './codecFailureTracker';
 import type { PlayerHealthCheck } from './PlayerHealthCheck';
-import type { RestartCulprits } from '../../restart/RestartCulprits';
-import { evaluateVideoCompletion } from './videoCompletionRule';
-import { restartOr, type VideoRecoveryHandlers } from './VideoRecoveryHandlers';
+import { evaluateVideoCompletion, isAtItsEnd } from './videoCompletionRule';
 
 const log = getLogger('video-events');
 
@@ -21,6 +15,8 @@ const MOST_PLAY_RETRIES = 2;
 const PLAY_RETRY_MS = 500;
 /** Some players stop at the end of a video and never say so. */
 const END_FALLBACK_MS = 10_000;
+/** Others stand there and say that they play. */
+const END_MARGIN_MS = 2_000;
 /** For a film that plays to be seen, in case nobody tells of that: it must not stay covered. */
 const PICTURE_LIMIT_MS = 500;
 
@@ -28,15 +24,9 @@ interface ListenersHost {
   player: VideoPlayer;
   showing: Showing;
   health: PlayerHealthCheck;
-  recovery: VideoRecoveryHandlers;
-  codecFailures: CodecFailureTracker;
-  culprits: RestartCulprits;
-  healthEvents: Pick<typeof healthEventBatcher, 'enqueue'>;
-  files: Pick<typeof mediaCacheService, 'reportUnplayableFile'>;
-  reload: typeof safeReload;
+  rescue: FilmRescue;
   /** The video on the screen; null while an image is, behind which the player may load another one. */
   video(): Media | null;
-  source(): string | null;
   isSingleVideo(): boolean;
   isHeld(): boolean;
   onReleased(): void;
@@ -47,7 +37,8 @@ interface ListenersHost {
 /** What the player's events mean for the item on the screen. */
 export class VideoEventListeners {
   private readonly sinceStart = new Stopwatch();
-  private endFallback: ReturnType<typeof setTimeout> | undefined;
+  private isPlayedOut = false;
+  private endWatch: ReturnType<typeof setTimeout> | undefined;
   private playRetry: ReturnType<typeof setTimeout> | undefined;
   private picture: ReturnType<typeof setTimeout> | undefined;
   private playRetries = 0;
@@ -68,11 +59,16 @@ export class VideoEventListeners {
     return this.sinceStart.isRunning;
   }
 
+  get hasPlayedOut(): boolean {
+    return this.isPlayedOut;
+  }
+
   /** For a new item, or the same one from its start. */
   reset(): void {
     this.sinceStart.reset();
+    this.isPlayedOut = false;
     this.playRetries = 0;
-    clearTimeout(this.endFallback);
+    clearTimeout(this.endWatch);
     clearTimeout(this.playRetry);
     clearTimeout(this.picture);
   }
@@ -88,27 +84,30 @@ export class VideoEventListeners {
   }
 
   private onEnd(): void {
-    const { player, showing, health, codecFailures, culprits } = this.host;
     if (!this.hasStarted) {
       log.debug('Fim de vídeo ignorado: ainda não iniciou');
       return;
     }
-    const media = this.host.video();
-    if (!media) return;
-    const { isReal, ...facts } = evaluateVideoCompletion(player, this.sinceStart.elapsedMs);
-    if (!isReal) {
-      log.warn('Fim espúrio de vídeo ignorado', facts);
+    if (!this.host.video()) return;
+    const { isReal, ...facts } = evaluateVideoCompletion(this.host.player, this.sinceStart.elapsedMs);
+    if (isReal) this.complete();
+    else log.warn('Fim espúrio de vídeo ignorado', facts);
+  }
+
+  private complete(): void {
+    const { showing, health, rescue } = this.host;
+    log.info('Vídeo completado', { id: this.host.video()?.id });
+    clearTimeout(this.endWatch);
+    rescue.onPlayedOut();
+    health.reportVideoCompleted();
+    if (!this.host.isSingleVideo()) {
+      this.isPlayedOut = true;
+      showing.end();
       return;
     }
-    log.info('Vídeo completado', { id: media.id });
-    codecFailures.reportVideoSuccess();
-    const source = this.host.source();
-    if (source) void culprits.forgive(source);
-    health.reportVideoCompleted();
-    clearTimeout(this.endFallback);
     // One that loops never ends: each round is a showing of its own.
-    if (this.host.isSingleVideo()) showing.start({ forceRefresh: true });
-    else showing.end();
+    showing.start({ forceRefresh: true });
+    this.watchEnd();
   }
 
   private onStatus({ status, error }: VideoEvents['status']): void {
@@ -117,66 +116,19 @@ export class VideoEventListeners {
   }
 
   private onFailure(message: string | undefined): void {
-    const { player, health, healthEvents } = this.host;
+    const { player, health, rescue } = this.host;
     const media = this.host.video();
     log.error('Video player error', { error: message ?? 'unknown', type: media?.type });
-    if (!media) {
-      // It was being made ready behind an image, which goes on.
-      this.host.onReleased();
-      player
-        .replace(null)
-        .catch((reason: unknown) => log.debug('Falha ao liberar decoder', { error: errorText(reason) }));
+    if (media) {
+      health.reportError();
+      rescue.onPlayerError(message);
       return;
     }
-    health.reportError();
-    const report = this.host.codecFailures.reportCodecError(message);
-    if (report.sustainedNow) {
-      guardedSync(log.warn, 'Falha ao enviar evento de saúde', () =>
-        healthEvents.enqueue({
-          eventType: 'media_stall',
-          ...withoutAbsent({ mediaId: media.id, mediaTitle: media.title }),
-          detail: `codec_failure:sustained:${report.consecutiveFailures}`,
-        }),
-      );
-    }
-    if (report.isCodecFailure) {
-      void this.repairDecoder(report, message);
-      return;
-    }
-    guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
-    this.fail(message ? `Video error: ${message}` : 'Video status error');
-  }
-
-  private async repairDecoder({ action }: CodecErrorReport, message: string | undefined): Promise<void> {
-    const { showing, recovery } = this.host;
-    const source = this.host.source();
-    if (action === 'restart') {
-      log.error('Falha de codec persistente — reiniciando app p/ liberar decoders');
-      return this.restart('codec_failure_persistent', source, message);
-    }
-    if (!source || showing.hasEnded) {
-      log.warn('Falha de codec sem fonte p/ retry — reiniciando app');
-      return this.restart('codec_no_retry_source', source, message);
-    }
-    try {
-      if (await recovery.releaseAndReload(source, 'codec')) {
-        log.info('Codec release+retry concluído (mesma mídia)');
-      }
-    } catch (error) {
-      log.error('Codec release+retry falhou — reiniciando app', { error: errorText(error) });
-      await this.restart('codec_release_failed', source, message);
-    }
-  }
-
-  /** A video that had its restart and fails again is at fault itself. */
-  private async restart(reason: string, source: string | null, message: string | undefined): Promise<void> {
-    const { showing, culprits, reload } = this.host;
-    const isStillShown = showing.follow();
-    const goOn = () => {
-      if (isStillShown()) this.fail(`Video error: ${message ?? reason}`);
-    };
-    if (source && (await culprits.hadItsRestart(source))) goOn();
-    else await restartOr(goOn, reload(reason, 'VideoEventListeners'));
+    // It was being made ready behind an image, which goes on.
+    this.host.onReleased();
+    player
+      .replace(null)
+      .catch((reason: unknown) => log.debug('Falha ao liberar decoder', { error: errorText(reason) }));
   }
 
   private onReady(): void {
@@ -206,7 +158,6 @@ export class VideoEventListeners {
     if (isPlaying) clearTimeout(this.playRetry);
     health.reportActivity();
     if (!isPlaying) health.reportPlaybackPaused();
-    clearTimeout(this.endFallback);
     if (isPlaying && !this.hasStarted) {
       this.sinceStart.start();
       log.info('Vídeo iniciado', { id: media.id });
@@ -214,12 +165,38 @@ export class VideoEventListeners {
       health.reportVideoStarted();
       showing.start();
     }
-    if (isPlaying || !this.hasStarted || showing.hasEnded || this.host.isSingleVideo()) return;
+    if (isPlaying) this.watchEnd();
+    else this.watchPause();
+  }
+
+  /** Looks whether the film stands at its end when it should be over. */
+  private watchEnd(): void {
+    clearTimeout(this.endWatch);
+    const { player } = this.host;
+    const { duration } = player;
+    if (duration <= 0) return;
+    const remainingMs = Math.max(duration - player.position, 0) * 1000;
+    this.endWatch = setTimeout(() => {
+      if (!isAtItsEnd(player)) {
+        // Something held it up.
+        this.watchEnd();
+        return;
+      }
+      log.warn('Vídeo parado no fim sem evento de fim', { id: this.host.video()?.id });
+      if (this.host.isSingleVideo()) player.position = 0;
+      this.complete();
+    }, remainingMs + END_MARGIN_MS);
+  }
+
+  private watchPause(): void {
+    clearTimeout(this.endWatch);
+    const { showing } = this.host;
+    if (!this.hasStarted || showing.hasEnded || this.host.isSingleVideo()) return;
     const isStillShown = showing.follow();
-    this.endFallback = setTimeout(() => {
+    this.endWatch = setTimeout(() => {
       // Whoever holds the player has paused it.
       if (!isStillShown() || this.host.isHeld()) return;
-      log.warn('Sem evento de fim após pausa — forçando avanço', { id: media.id });
+      log.warn('Sem evento de fim após pausa — forçando avanço', { id: this.host.video()?.id });
       showing.end();
     }, END_FALLBACK_MS);
   }
@@ -233,7 +210,7 @@ export class VideoEventListeners {
 
   private onSourceLoaded({ duration, videoTracks }: VideoEvents['sourceLoaded']): void {
     if (!this.host.video()) return;
-    const { player } = this.host;
+    const { player, rescue } = this.host;
     const isUnsupported = !videoTracks.some(({ isSupported }) => isSupported);
     const seconds = duration || player.duration;
     if (seconds > 0 && !isUnsupported) return;
@@ -242,14 +219,6 @@ export class VideoEventListeners {
       tracks: videoTracks.length,
     });
     guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
-    this.fail(isUnsupported ? 'Unsupported video tracks' : 'Invalid video duration');
-  }
-
-  /** The file may be at fault, and is fetched again when that goes on. */
-  private fail(reason: string): void {
-    const { showing, files } = this.host;
-    const media = this.host.video();
-    if (media && !showing.hasEnded) void files.reportUnplayableFile(media);
-    showing.fail(reason);
+    rescue.onUnplayable(isUnsupported ? 'Unsupported video tracks' : 'Invalid video duration');
   }
 }

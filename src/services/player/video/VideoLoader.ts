@@ -15,8 +15,9 @@ const log = getLogger('video-renderer');
 const FIRST_LIMIT_MS = 8_000;
 const LONGEST_LIMIT_MS = 15_000;
 const GROWTH = 1.5;
-/** So many loads in a row that never settled are the player's fault, not the files'. */
-const HUNG_PLAYER = 5;
+/** A player that needs help may never answer. */
+const RECOVERY_LIMIT_MS = 10_000;
+const RELEASE_PAUSE_MS = 200;
 const PRELOAD_DELAY_MS = 1_000;
 const POST_RELOAD_PAUSE_MS = 2_000;
 const POST_RELOAD_KEY = '@quenvaris:post_ota_reload';
@@ -25,8 +26,6 @@ export interface VideoRequest {
   media: Media;
   /** Null while its file isn't there yet. */
   source: string | null;
-  /** Another value for the same video: it is to be loaded and played anew. */
-  refreshNonce: number;
   isSingleVideo: boolean;
 }
 
@@ -39,23 +38,25 @@ interface LoaderHost {
   onLoaded(): void;
   /** The video goes on in another showing. */
   onPlaysAlready(): void;
-  onPlayerHung(): void;
+  onFailed(reason: string, facts: { hasHung: boolean }): void;
   isHeld(): boolean;
 }
 
 class LoadTimeout extends Error {}
 
+type Limit = (filling: Promise<void>) => Promise<void>;
+
 /** Brings one video after the other into the one player. */
 export class VideoLoader {
   private wanted: VideoRequest | null = null;
-  private shown: { id: string; refreshNonce: number; file: string } | null = null;
+  /** What was last told to play, and in which showing. */
+  private shown: { showing: number | null; file: string } | null = null;
   /** The file that the player holds. */
   private held: string | null = null;
   /** Counts what was done to that: whoever fills or empties the player last is right. */
   private changes = 0;
   private readonly loading = new Stopwatch();
   private failures = 0;
-  private timeouts = 0;
   private preload: ReturnType<typeof setTimeout> | undefined;
   private isDisposed = false;
   /** Just after an update the device is busy, and a video that starts at once would stutter. */
@@ -71,10 +72,14 @@ export class VideoLoader {
     return this.loading.isRunning ? this.loading.elapsedMs : null;
   }
 
+  /** The video on the screen was loaded and told to play. */
+  get isReady(): boolean {
+    return this.shown?.showing === this.host.showing.number && !this.loading.isRunning;
+  }
+
   /** Shows this video from its start, or waits for its file. */
   show(request: VideoRequest): void {
     clearTimeout(this.preload);
-    const isNew = this.wanted === null || this.wanted.media.id !== request.media.id;
     this.wanted = request;
     const { media, source } = request;
     if (source === null) {
@@ -85,8 +90,22 @@ export class VideoLoader {
     }
     // The one that loads is looked at again when it has settled.
     if (this.loading.isRunning) return;
-    if (isNew || this.shouldReloadVideo(request, source)) void this.load(request, source);
+    if (this.shouldReloadVideo(request, source)) void this.load(request, source);
     else this.resume();
+  }
+
+  /** Frees the decoder and loads the same video anew. False when the screen has moved on meanwhile. */
+  async loadAgain({ media, source }: VideoRequest, label: string): Promise<boolean> {
+    const { player, showing } = this.host;
+    if (source === null) return false;
+    const isStillShown = showing.follow();
+    guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
+    this.forgetHeld();
+    await withRecoveryTimeout(player.replace(null), `${label}-release`);
+    await sleep(RELEASE_PAUSE_MS);
+    if (!isStillShown()) return false;
+    await this.fill(media, source, (filling) => withRecoveryTimeout(filling, `${label}-reload`));
+    return isStillShown();
   }
 
   /** Another kind of item is on the screen; the player keeps its picture and waits. */
@@ -112,9 +131,9 @@ export class VideoLoader {
     clearTimeout(this.preload);
   }
 
-  private shouldReloadVideo({ media, refreshNonce, isSingleVideo }: VideoRequest, source: string): boolean {
+  private shouldReloadVideo({ media, isSingleVideo }: VideoRequest, source: string): boolean {
     const { shown } = this;
-    if (shown?.id !== media.id || shown.refreshNonce !== refreshNonce) return true;
+    if (shown?.showing !== this.host.showing.number) return true;
     // Other videos take up a new file when they come back; one that loops never leaves.
     return isSingleVideo && shown.file !== versionOf(media, source);
   }
@@ -135,7 +154,7 @@ export class VideoLoader {
     if (!source || this.loading.isRunning || this.wanted) return;
     const { player } = this.host;
     try {
-      await this.fill(media, source, LONGEST_LIMIT_MS);
+      await this.fill(media, source, (filling) => inLimit(filling, LONGEST_LIMIT_MS));
       if (this.wanted || this.isDisposed) return;
       player.pause();
       log.info('Preloaded next video while image displaying', { file: basename(source) });
@@ -187,31 +206,29 @@ export class VideoLoader {
     const { player, releaseDecoderBeforeLoad } = this.host;
     const isBroken = player.status === 'error';
     // A video that comes back, or was made ready, needs no loading.
-    const isThere =
-      this.held === versionOf(request.media, source) && !isBroken && this.shown?.id !== request.media.id;
+    const isThere = this.held === versionOf(request.media, source) && !isBroken;
     if (!isThere) {
       if (isBroken) log.warn('Player in error state before load — resetting');
-      if (isBroken || (releaseDecoderBeforeLoad && this.shown?.id !== request.media.id)) {
+      if (isBroken || releaseDecoderBeforeLoad) {
         await guarded(log.debug, 'Falha ao liberar decoder', () => inLimit(player.replace(null), limitMs));
       }
       guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
     }
     player.loop = request.isSingleVideo;
-    if (!isThere) await this.fill(request.media, source, limitMs);
+    if (!isThere) await this.fill(request.media, source, (filling) => inLimit(filling, limitMs));
   }
 
-  private async fill(media: Media, source: string, limitMs: number): Promise<void> {
+  private async fill(media: Media, source: string, limit: Limit): Promise<void> {
     this.forgetHeld();
     const { changes } = this;
-    await inLimit(this.host.player.replace(source), limitMs);
+    await limit(this.host.player.replace(source));
     if (changes === this.changes) this.held = versionOf(media, source);
   }
 
-  private play({ media, refreshNonce }: VideoRequest, source: string): void {
-    const { player } = this.host;
+  private play({ media }: VideoRequest, source: string): void {
+    const { player, showing } = this.host;
     this.failures = 0;
-    this.timeouts = 0;
-    this.shown = { id: media.id, refreshNonce, file: versionOf(media, source) };
+    this.shown = { showing: showing.number, file: versionOf(media, source) };
     guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
       if (player.position !== 0) player.position = 0;
       if (!this.host.isHeld()) player.play();
@@ -221,14 +238,9 @@ export class VideoLoader {
 
   private fail(error: unknown): void {
     this.failures += 1;
-    this.timeouts = error instanceof LoadTimeout ? this.timeouts + 1 : 0;
     this.shown = null;
-    log.error('Erro ao carregar vídeo', { error: errorText(error), timeouts: this.timeouts });
-    if (this.timeouts >= HUNG_PLAYER) {
-      this.timeouts = 0;
-      this.host.onPlayerHung();
-    }
-    this.host.showing.fail(errorText(error));
+    log.error('Erro ao carregar vídeo', { error: errorText(error), failures: this.failures });
+    this.host.onFailed(errorText(error), { hasHung: error instanceof LoadTimeout });
   }
 
   private async takePostReloadPause(): Promise<boolean> {
@@ -243,3 +255,11 @@ const versionOf = (media: Media, source: string) => fileKey({ ...media, localPat
 
 const inLimit = (replacing: Promise<void>, limitMs: number) =>
   failAfter(replacing, limitMs, () => new LoadTimeout(`Video load timeout (${limitMs}ms)`));
+
+function withRecoveryTimeout<T>(operation: Promise<T>, label: string): Promise<T> {
+  return failAfter(
+    operation,
+    RECOVERY_LIMIT_MS,
+    () => new Error(`Recovery timeout: ${label} (${RECOVERY_LIMIT_MS}ms)`),
+  );
+}

@@ -3,15 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '../../../lib/sleep';
 import { createMemoryDevice } from '../../../platform/memory';
 import type { Media } from '../../media/Media';
-import { mediaCacheService } from '../../mediaCacheService';
+import { SoundMix } from '../../sound/SoundMix';
+import { CodecFailureTracker } from '../rescue/codecFailureTracker';
+import { FilmRescue } from '../rescue/FilmRescue';
+import { LostFilms } from '../rescue/LostFilms';
 import { Showing } from '../Showing';
-import { codecFailureTracker } from './codecFailureTracker';
 import { AT_REST, type VideoInputs, VideoPlayback } from './VideoPlayback';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  codecFailureTracker.reportVideoSuccess();
-});
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const video = (id: string): Media => ({
@@ -31,42 +30,67 @@ function start() {
     onEnd: () => void heard.push('end'),
     onError: (reason) => void heard.push(reason),
   });
-  const reload = vi.fn(async () => 'circuit_open' as const);
+  const backing = {
+    reportUnplayableFile: vi.fn(),
+    reportStall: (_: Media | null, detail: string) => void heard.push(detail),
+    restart: vi.fn(async (reason: string) => heard.push(reason)),
+  };
   const onPicture = vi.fn();
-  const playback = new VideoPlayback(
-    showing,
-    {
-      onPicture,
-      onPositionAdvance: () => undefined,
-      onRemountNeeded: () => void heard.push('remount'),
-      onRecoveryExhausted: () => void heard.push('exhausted'),
-      onRecovered: () => undefined,
-      onDecoderReleased: () => void heard.push('released'),
-    },
-    { players: device.videoPlayers, storage: device.storage, reload },
-  );
-  const [player] = device.videoPlayers.created;
-  if (!player) throw new Error('No player');
+  const onPositionAdvance = vi.fn();
+  const sound = new SoundMix();
   let inputs = AT_REST;
+  let number = 0;
   const update = async (change: Partial<VideoInputs>) => {
     inputs = { ...inputs, ...change };
-    showing.show(inputs.sessionKey, inputs.media);
+    showing.show(number, inputs.media);
     playback.update(inputs);
     await vi.advanceTimersByTimeAsync(0);
   };
+  const rescue = new FilmRescue(
+    showing,
+    () => {
+      heard.push('new player');
+      playback.dispose();
+      playback = mount();
+      void update({});
+      return true;
+    },
+    backing,
+    new LostFilms(device.storage),
+    new CodecFailureTracker(),
+  );
+  const mount = () =>
+    new VideoPlayback(
+      showing,
+      rescue,
+      { onPicture, onPositionAdvance, onDecoderReleased: () => void heard.push('released') },
+      { players: device.videoPlayers, storage: device.storage, sound },
+    );
+  let playback = mount();
+  const newestPlayer = () => {
+    const player = device.videoPlayers.created.at(-1);
+    if (!player) throw new Error('No player');
+    return player;
+  };
   return {
     heard,
-    player,
-    reload,
+    /** The first one; see `newestPlayer`. */
+    player: newestPlayer(),
+    newestPlayer,
+    backing,
+    sound,
     onPicture,
+    onPositionAdvance,
     update,
-    playback,
-    show: (media: Media, more: Partial<VideoInputs> = {}) =>
-      update({ media, source: media.localPath ?? null, sessionKey: `${media.id}${heard.length}`, ...more }),
-    /** False for a film that stands still. */
-    pass: async (seconds: number, moves = true) => {
+    show: (media: Media, more: Partial<VideoInputs> = {}) => {
+      number += 1;
+      return update({ media, source: media.localPath ?? null, ...more });
+    },
+    /** A film gets no further than `stuckAt`. */
+    pass: async (seconds: number, stuckAt = Infinity) => {
       for (let second = 0; second < seconds; second++) {
-        if (moves && player.isPlaying) {
+        const player = newestPlayer();
+        if (player.isPlaying && player.position < stuckAt) {
           player.position += 1;
           if (player.position >= player.duration) player.finish();
         }
@@ -117,13 +141,24 @@ test('a single video loops, and each round is a showing, however short', async (
   expect(heard).toEqual(['start', 'again', 'again', 'again', 'again']);
 });
 
-test('a film that gets other facts while it plays goes on, and ends', async () => {
-  const { show, update, pass, heard } = start();
+test('a film that gets other facts while it plays goes on; one that follows itself plays again from its start', async () => {
+  const { show, update, pass, heard, player } = start();
   await show(video('a'));
+  const replace = vi.spyOn(player, 'replace');
   await pass(3);
-  await update({ sessionKey: 'a for longer' });
+  await update({ media: { ...video('a'), displayDuration: 5 } });
   await pass(7);
-  expect(heard).toEqual(['start', 'start', 'end']);
+  expect(heard).toEqual(['start', 'end']);
+
+  await show(video('a'));
+  expect(player).toMatchObject({ position: 0, isPlaying: true });
+  expect(replace).not.toHaveBeenCalled();
+  await pass(4);
+  // Begun anew before its end: it may have lost its decoder.
+  await show(video('a'));
+  expect(replace).toHaveBeenCalledOnce();
+  await pass(10);
+  expect(heard).toEqual(['start', 'end', 'start', 'start', 'end']);
 });
 
 test('a new file under the old name is played: at once when its film is alone, else when its turn comes', async () => {
@@ -152,17 +187,66 @@ test('a video that waits for its file shows as soon as that is there', async () 
   expect(player.isPlaying).toBe(true);
 });
 
-test('a film that stands still is loaded again, then gets a new player, and plays on by itself', async () => {
-  const { show, pass, heard, player } = start();
+test('a film that stands still is loaded again, then gets a new player, then makes way; from then on at once', async () => {
+  const { show, pass, heard, player, backing } = start();
   await show(video('a'));
-  await pass(2);
   const replace = vi.spyOn(player, 'replace');
-  await pass(20, false);
+  await pass(20, 4);
   expect(replace.mock.calls).toEqual([[null], ['file:///a.mp4']]);
   expect(heard).toEqual(['start', 'start']);
-  await pass(30, false);
-  expect(heard).toContain('remount');
+  await pass(40, 4);
+  expect(heard).toEqual([
+    'start',
+    'start',
+    'new player',
+    'start',
+    'recovery exhausted (consecutive=1)',
+    'end',
+  ]);
+
+  heard.length = 0;
+  await show(video('a'));
+  await pass(20, 4);
+  expect(heard).toEqual(['start', 'end']);
+  await show(video('a'));
+  await pass(10);
+  // It has played to its end: it gets all the help again.
+  await show(video('a'));
+  await pass(40, 4);
+  expect(heard.slice(-2)).toEqual(['new player', 'start']);
+  expect(backing.restart).not.toHaveBeenCalled();
 });
+
+test('a film that gets past the place where it stood has been helped', async () => {
+  const { show, pass, heard } = start();
+  await show(video('a'));
+  for (const stuckAt of [2, 4, 6]) await pass(20, stuckAt);
+  await pass(10);
+  expect(heard).toEqual(['start', 'start', 'start', 'start', 'end']);
+});
+
+test('a picture that never moves costs one restart of the logic, and never another', async () => {
+  const { show, pass, heard, backing } = start();
+  for (let lap = 0; lap < 20; lap++) {
+    await show(video('a'));
+    await pass(90, 0);
+  }
+  expect(backing.restart).toHaveBeenCalledExactlyOnceWith('codec_death_spiral', 'MediaScreenContainer');
+  expect(heard.filter((word) => word === 'new player')).toHaveLength(1);
+  expect(heard.filter((word) => word === 'end')).toHaveLength(20);
+});
+
+test.each([false, true])(
+  'a film that stands at its end and says that it plays is over (alone: %s)',
+  async (isSingleVideo) => {
+    const { show, pass, heard, player } = start();
+    vi.spyOn(player, 'finish').mockImplementation(() => undefined);
+    await show(video('a'), { isSingleVideo });
+    await pass(14, 10);
+    expect(heard).toEqual(['start', isSingleVideo ? 'again' : 'end']);
+    if (isSingleVideo) expect(player.position).toBeLessThan(3);
+  },
+);
 
 test('a film that never loads ends, and a player that never answers is replaced', async () => {
   const { show, pass, heard, player } = start();
@@ -173,11 +257,11 @@ test('a film that never loads ends, and a player that never answers is replaced'
   }
   expect(heard.filter((word) => word === 'end')).toHaveLength(5);
   expect(heard).toContain('Video load timeout (12000ms)');
-  expect(heard.filter((word) => word === 'remount')).toHaveLength(1);
+  expect(heard.filter((word) => word === 'new player')).toHaveLength(1);
 });
 
 test('a decoder that fails is freed, then the logic restarts; the video at fault ends like any other', async () => {
-  const { show, pass, heard, player, reload } = start();
+  const { show, pass, heard, player, backing } = start();
   const fail = async () => {
     player.fail('MediaCodec init failed');
     await pass(1);
@@ -186,26 +270,26 @@ test('a decoder that fails is freed, then the logic restarts; the video at fault
   await fail();
   expect(player.isPlaying).toBe(true);
   await fail();
-  expect(reload).not.toHaveBeenCalled();
+  expect(heard).toContain('codec_failure:sustained:2');
+  expect(backing.restart).not.toHaveBeenCalled();
   await fail();
-  expect(reload).toHaveBeenCalledExactlyOnceWith('codec_failure_persistent', 'VideoEventListeners');
+  expect(backing.restart).toHaveBeenCalledExactlyOnceWith('codec_failure_persistent', 'VideoEventListeners');
   expect(heard.slice(-2)).toEqual(['Video error: MediaCodec init failed', 'end']);
 
   await show(video('a'));
   await fail();
-  expect(reload).toHaveBeenCalledOnce();
+  expect(backing.restart).toHaveBeenCalledOnce();
   expect(heard.slice(-2)).toEqual(['Video error: MediaCodec init failed', 'end']);
 });
 
 test('a video that can’t be opened ends once, and its file is reported', async () => {
-  const report = vi.spyOn(mediaCacheService, 'reportUnplayableFile').mockImplementation(async (file) => file);
-  const { show, pass, heard, player } = start();
+  const { show, pass, heard, player, backing } = start();
   await show(video('a'));
   player.fail('DEMUXER_ERROR');
   player.fail('DEMUXER_ERROR');
   await pass(1);
   expect(heard.filter((word) => word === 'end')).toHaveLength(1);
-  expect(report).toHaveBeenCalledExactlyOnceWith(video('a'));
+  expect(backing.reportUnplayableFile).toHaveBeenCalledExactlyOnceWith(video('a'));
 });
 
 test('an error of the next video leaves the image alone that is on the screen', async () => {
@@ -229,6 +313,29 @@ test('what is held neither plays nor ends, and goes on afterwards', async () => 
   await update({ isHeld: false });
   await pass(7);
   expect(heard).toEqual(['start', 'start', 'end']);
+});
+
+test('a film that was held is watched again afterwards', async () => {
+  const { show, update, pass, heard, onPositionAdvance } = start();
+  await show(video('a'));
+  await pass(3);
+  await update({ isHeld: true });
+  await pass(60);
+  await update({ isHeld: false });
+  onPositionAdvance.mockClear();
+  await pass(5);
+  expect(onPositionAdvance).toHaveBeenCalled();
+  await pass(12, 8);
+  expect(heard).toEqual(['start', 'start', 'start']);
+});
+
+test('the sound follows the dashboard and the radio', async () => {
+  const { player, sound } = start();
+  sound.set({ muted: false, volume: 0.8, duckFactor: 0.5 });
+  expect(player).toMatchObject({ volume: 0.4, muted: false });
+  sound.set({ muted: true, volume: 0.8, duckFactor: 1 });
+  expect(player).toMatchObject({ volume: 0.8, muted: true });
+  expect([sound.gainOf('radio'), sound.gainOf('local')]).toEqual(Array(2).fill({ volume: 1, muted: false }));
 });
 
 test('a shutdown gets the decoder, and when no restart follows the video is there again', async () => {

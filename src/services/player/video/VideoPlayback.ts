@@ -3,16 +3,12 @@ import { device, type KeyValueStore, type VideoPlayer, type VideoPlayers } from 
 import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
-import { mediaCacheService } from '../../mediaCacheService';
-import { safeReload } from '../../safeReload';
-import { healthEventBatcher } from '../../telemetry/healthEventBatcher';
+import { soundMix, type SoundMix, type SoundSource } from '../../sound/SoundMix';
+import type { FilmRescue, Patient } from '../rescue/FilmRescue';
 import type { Showing } from '../Showing';
-import { codecFailureTracker } from './codecFailureTracker';
 import { PlayerHealthCheck } from './PlayerHealthCheck';
-import { restartCulprits } from '../../restart/RestartCulprits';
 import { VideoEventListeners } from './VideoEventListeners';
 import { VideoLoader } from './VideoLoader';
-import { VideoRecoveryHandlers } from './VideoRecoveryHandlers';
 
 const log = getLogger('video-renderer');
 const transitionLog = getLogger('media-transition');
@@ -20,16 +16,10 @@ const transitionLog = getLogger('media-transition');
 export interface VideoInputs {
   /** What the screen shows, which may be no video. */
   media: Media | null;
-  /** Another text begins another showing. */
-  sessionKey: string;
-  refreshNonce: number;
   source: string | null;
   /** The video to be made ready while something else is shown. */
   preload: Media | null;
   isSingleVideo: boolean;
-  /** 0 to 1. */
-  volume: number;
-  muted: boolean;
   /** Something else has the screen, or the line: nothing plays, and nothing is held against the player. */
   isHeld: boolean;
   isShuttingDown: boolean;
@@ -39,11 +29,6 @@ export interface VideoSurroundings {
   /** A video can be seen. */
   onPicture(): void;
   onPositionAdvance(): void;
-  /** Only a new player can help. */
-  onRemountNeeded(): void;
-  onRecoveryExhausted(): void;
-  /** The player works. */
-  onRecovered(): void;
   /** A shutdown waits for the hardware decoder. */
   onDecoderReleased(): void;
 }
@@ -51,39 +36,40 @@ export interface VideoSurroundings {
 interface Services {
   players: VideoPlayers;
   storage: KeyValueStore;
-  reload: typeof safeReload;
+  sound: Pick<SoundMix, 'follow'>;
+  soundSource: SoundSource;
 }
 
 export const AT_REST: VideoInputs = {
   media: null,
-  sessionKey: '',
-  refreshNonce: 0,
   source: null,
   preload: null,
   isSingleVideo: false,
-  volume: 1,
-  muted: false,
   isHeld: false,
   isShuttingDown: false,
 };
 
 /** The one player of all videos of a playlist, with everything that keeps it playing. */
-export class VideoPlayback {
+export class VideoPlayback implements Patient {
   readonly player: VideoPlayer;
   private inputs = AT_REST;
+  /** The number of the showing that the inputs belong to. */
+  private shown: number | null = null;
   private readonly loader: VideoLoader;
   private readonly events: VideoEventListeners;
   private readonly health: PlayerHealthCheck;
-  private readonly recovery: VideoRecoveryHandlers;
+  private readonly silence: () => void;
 
   constructor(
     private readonly showing: Showing,
+    rescue: FilmRescue,
     private readonly surroundings: VideoSurroundings,
-    { players, storage, reload }: Services = {
-      players: device.videoPlayers,
-      storage: device.storage,
-      reload: safeReload,
-    },
+    {
+      players = device.videoPlayers,
+      storage = device.storage,
+      sound = soundMix,
+      soundSource = 'playlist',
+    }: Partial<Services> = {},
   ) {
     const capability = getDeviceCapability();
     this.player = players.create({
@@ -98,39 +84,29 @@ export class VideoPlayback {
       videoForwardBufferSeconds: capability.videoForwardBufferSeconds,
       tier: capability.tier,
     });
+    this.silence = sound.follow(soundSource, (gain) => Object.assign(this.player, gain));
+    rescue.takeOver(this);
     const common = {
       player: this.player,
       showing,
-      reload,
-      source: () => this.inputs.source,
       isHeld: () => this.inputs.isHeld,
-      onReleased: () => this.loader.forgetHeld(),
     };
     this.health = new PlayerHealthCheck({
       position: () => this.player.position,
       loadingForMs: () => this.loader.loadingForMs,
-      onPositionAdvance: () => surroundings.onPositionAdvance(),
-      onStuckDetected: () => this.recovery.onStuckDetected(),
-      onRecoveryExhausted: () => this.recovery.onRecoveryExhausted(),
-      onRecovered: () => this.recovery.onRecovered(),
-      onPlaysOn: () => surroundings.onRecovered(),
-    });
-    this.recovery = new VideoRecoveryHandlers({
-      ...common,
-      onReloaded: () => this.playFromStart(),
-      onRemountNeeded: () => surroundings.onRemountNeeded(),
-      onExhausted: () => surroundings.onRecoveryExhausted(),
+      onStill: (reason, position) => rescue.onStill(reason, position),
+      onMoved: (position) => {
+        rescue.onMoved(position);
+        surroundings.onPositionAdvance();
+      },
     });
     this.events = new VideoEventListeners({
       ...common,
       health: this.health,
-      recovery: this.recovery,
-      codecFailures: codecFailureTracker,
-      culprits: restartCulprits,
-      healthEvents: healthEventBatcher,
-      files: mediaCacheService,
+      rescue,
       video: () => this.video,
       isSingleVideo: () => this.inputs.isSingleVideo,
+      onReleased: () => this.loader.forgetHeld(),
       onPicture: () => surroundings.onPicture(),
     });
     this.loader = new VideoLoader({
@@ -139,8 +115,12 @@ export class VideoPlayback {
       releaseDecoderBeforeLoad: capability.releaseDecoderBeforeVideoLoad,
       onLoaded: () => this.health.reportVideoLoaded(),
       onPlaysAlready: () => this.events.catchUp(),
-      onPlayerHung: () => surroundings.onRemountNeeded(),
+      onFailed: (reason, facts) => rescue.onLoadFailed(reason, facts),
     });
+  }
+
+  get source(): string | null {
+    return this.inputs.source;
   }
 
   /** Takes up whatever has changed on the screen; what hasn't plays on untouched. */
@@ -148,30 +128,44 @@ export class VideoPlayback {
     const before = this.inputs;
     this.inputs = next;
     const changed = (...names: (keyof VideoInputs)[]) => names.some((name) => next[name] !== before[name]);
-    const isNewShowing = changed('sessionKey');
+    const isNewShowing = this.shown !== this.showing.number;
+    this.shown = this.showing.number;
 
     if (isNewShowing) {
+      // Begun anew before its end: it may have lost its decoder.
+      if (next.media?.id === before.media?.id && !this.events.hasPlayedOut) this.loader.forgetHeld();
       this.events.reset();
-      this.recovery.reset();
     }
     if (next.isShuttingDown) {
       if (!before.isShuttingDown) this.releaseForShutdown();
       return;
     }
-    if (changed('volume')) this.player.volume = next.volume;
-    if (changed('muted')) this.player.muted = next.muted;
-    if (changed('isHeld')) this.changeHold();
     const wasPaused = before.isHeld || before.isShuttingDown;
     if (next.isHeld || !this.video) this.health.stop();
-    else if (isNewShowing || wasPaused || before.media?.type !== 'video') this.health.watch();
+    else if (isNewShowing || wasPaused) this.watch();
+    if (changed('isHeld')) this.changeHold();
 
     const isToBeShown =
-      changed('refreshNonce', 'source', 'isSingleVideo', 'isShuttingDown') ||
-      (next.isSingleVideo && changed('media'));
+      changed('source', 'isSingleVideo', 'isShuttingDown') || (next.isSingleVideo && changed('media'));
     if (isNewShowing || isToBeShown || (changed('preload') && !this.video)) this.show();
   }
 
+  async loadAgain(label: string): Promise<boolean> {
+    const media = this.video;
+    const { source, isSingleVideo } = this.inputs;
+    if (!media || !(await this.loader.loadAgain({ media, source, isSingleVideo }, label))) return false;
+    this.events.reset();
+    this.watch();
+    guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
+      this.player.position = 0;
+      this.events.catchUp();
+      if (!this.inputs.isHeld) this.player.play();
+    });
+    return true;
+  }
+
   dispose(): void {
+    this.silence();
     this.health.stop();
     this.events.dispose();
     this.loader.dispose();
@@ -184,23 +178,22 @@ export class VideoPlayback {
   }
 
   private show(): void {
-    const { source, refreshNonce, isSingleVideo, preload } = this.inputs;
+    const { source, isSingleVideo, preload } = this.inputs;
     const media = this.video;
     if (!media) {
       this.loader.rest(preload);
       return;
     }
     this.player.loop = isSingleVideo;
-    this.loader.show({ media, source, refreshNonce, isSingleVideo });
+    // One that is over waits for what follows it.
+    if (!this.showing.hasEnded) this.loader.show({ media, source, isSingleVideo });
   }
 
-  private playFromStart(): void {
-    this.events.reset();
-    guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
-      this.player.position = 0;
-      this.events.catchUp();
-      if (!this.inputs.isHeld) this.player.play();
-    });
+  /** A video that was paused goes on from where it stood, or starts now. */
+  private watch(): void {
+    const { hasStarted } = this.events;
+    this.health.watch({ hasStarted });
+    if (!hasStarted && this.loader.isReady) this.health.reportVideoLoaded();
   }
 
   private changeHold(): void {
@@ -219,6 +212,8 @@ export class VideoPlayback {
     const { id, type } = this.inputs.media ?? {};
     transitionLog.info('OTA Shutdown detected - releasing decoder', { id, type });
     this.health.stop();
+    // If no restart follows, the video begins anew.
+    this.events.reset();
     this.loader.forgetHeld();
     this.loader.rest(null);
     const tell = () => this.surroundings.onDecoderReleased();

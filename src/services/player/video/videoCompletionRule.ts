@@ -13,8 +13,12 @@ export function isRealVideoCompletion({
   durationSec: number;
   elapsedSinceStartMs: number;
 }): boolean {
-  const isAtItsEnd = durationSec > 0 && currentTimeSec >= durationSec - END_TOLERANCE_SEC;
-  return isAtItsEnd || elapsedSinceStartMs >= MIN_PLAYBACK_MS;
+  const isOver = isAtItsEnd({ position: currentTimeSec, duration: durationSec });
+  return isOver || elapsedSinceStartMs >= MIN_PLAYBACK_MS;
+}
+
+export function isAtItsEnd({ position, duration }: Pick<VideoPlayer, 'position' | 'duration'>): boolean {
+  return duration > 0 && position >= duration - END_TOLERANCE_SEC;
 }
 
 /** With the facts that decided. */

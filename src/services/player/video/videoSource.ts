@@ -16,7 +16,8 @@ export function resolveNextVideoPreloadSource({
   medias: readonly Media[];
 }): Media | null {
   if (!allowPreload || displayed?.type !== 'image' || medias.length < 2) return null;
-  const at = medias.findIndex(({ id }) => id === displayed.id);
+  // By its place: the same picture may come twice.
+  const at = medias.indexOf(displayed);
   const next = at < 0 ? undefined : medias[(at + 1) % medias.length];
   return next?.type === 'video' && next.localPath ? next : null;
 }

@@ -1,5 +1,6 @@
 import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { SingleFlight } from '../../../lib/SingleFlight';
+import { Stopwatch } from '../../../lib/Stopwatch';
 import type { PersistentQueueCore, QueueItem } from '../../queue/PersistentQueueCore';
 
 const RETRY = { baseMs: 500, maxMs: 30_000 };
@@ -14,6 +15,7 @@ export abstract class BatchSender<Item extends QueueItem> {
   protected failures = 0;
   private timer: ReturnType<typeof setTimeout> | null = null;
   private isPausing = false;
+  private readonly sinceTimer = new Stopwatch();
   private readonly sending = new SingleFlight<void>();
 
   constructor(
@@ -34,10 +36,20 @@ export abstract class BatchSender<Item extends QueueItem> {
     });
   }
 
-  /** Rests until the next item or connection; what is queued stays stored. */
-  destroy(): void {
+  /** Sends what there is without waiting for more, or for the end of a pause. */
+  forceFlush(): Promise<void> {
+    this.cancelTimer();
+    return this.flush();
+  }
+
+  /** Rests until the next item or connection. What is queued is on the disk when this settles. */
+  async destroy(): Promise<void> {
     this.rest();
-    this.queue.resetInMemory();
+    await this.queue.flushPersist();
+  }
+
+  reset(): Promise<void> {
+    return this.destroy();
   }
 
   /** Forgets everything, for the next owner of the screen. */
@@ -54,10 +66,20 @@ export abstract class BatchSender<Item extends QueueItem> {
     else this.scheduleTimer();
   }
 
+  /** Whether most of the wait for more items is over. */
+  protected get isAlmostTime(): boolean {
+    return (
+      this.timer !== null && !this.isPausing && !this.sinceTimer.isWithin((this.batch.maxMillis * 2) / 3)
+    );
+  }
+
   /** To be called after a failure: the pauses grow until an attempt succeeds. */
   protected pauseLonger(jitterMs: number): void {
     this.failures += 1;
-    this.pause(computeBackoffDelay({ attempt: this.failures, ...RETRY, jitterMs }));
+    const pauseMs = computeBackoffDelay({ attempt: this.failures, ...RETRY, jitterMs });
+    // Screens that all lost their server at once would else ask for it together, for as long as it is away.
+    const spreadMs = pauseMs < RETRY.maxMs ? 0 : Math.random() * RETRY.maxMs;
+    this.pause(pauseMs + spreadMs);
   }
 
   /** The next attempt comes after so long, and not before. */
@@ -73,6 +95,7 @@ export abstract class BatchSender<Item extends QueueItem> {
 
   private flushAfter(ms: number): void {
     this.cancelTimer();
+    this.sinceTimer.start();
     this.timer = setTimeout(() => {
       this.cancelTimer();
       void this.flush();

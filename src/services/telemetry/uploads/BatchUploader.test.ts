@@ -73,11 +73,31 @@ test('sends what waits after a while, and at once when there is enough of it, in
   expect(sizes()).toEqual([1, 20, 20, 5]);
 });
 
+test('what has waited for most of its time leaves with the next event, and the disk in the same write', async () => {
+  const writes = vi.spyOn(device.storage, 'setMany');
+  const uploader = metrics();
+  for (const id of ['a', 'b', 'c']) {
+    uploader.enqueue(played(id));
+    await vi.advanceTimersByTimeAsync(10_000);
+  }
+  expect(requests.map(({ at, events }) => [at, events.length])).toEqual([[20_000, 3]]);
+  expect(writes).toHaveBeenCalledTimes(3);
+  expect(device.storage.entries.get('@quenvaris:metrics_batch_queue')).toContain('"items":[]');
+});
+
 test('tries again with growing pauses, for as long as it takes', async () => {
   reply = fail(new Error('network request failed'));
-  health().enqueue(stall('a'));
-  await vi.advanceTimersByTimeAsync(110_000);
-  expect(requests.map(({ at }) => at / 1000)).toEqual([10, 10.5, 11.5, 13.5, 17.5, 25.5, 41.5, 71.5, 101.5]);
+  vi.spyOn(Math, 'random').mockReturnValueOnce(0.123).mockReturnValueOnce(0.5).mockReturnValue(0.9);
+  const uploader = health();
+  uploader.enqueue(stall('a'));
+  await vi.advanceTimersByTimeAsync(150_000);
+  // The longest pause comes with a spread, so that a fleet doesn't ask in step.
+  expect(requests.map(({ at }) => at / 1000)).toEqual([10, 10.5, 11.5, 13.5, 17.5, 25.5, 41.5, 86.5, 143.5]);
+
+  reply = () => ({ success: true });
+  requests = [];
+  await uploader.forceFlush();
+  expect(sizes()).toEqual([1]);
 });
 
 test.each([
@@ -91,7 +111,7 @@ test.each([
   begin();
   for (let i = 0; i < 150; i += 1) uploader.enqueue(played(`m${i}`));
   await vi.advanceTimersByTimeAsync(3_600_000);
-  uploader.destroy();
+  await uploader.destroy();
 
   device = device.restart();
   vi.setSystemTime(START + 400 * DAY_MS);

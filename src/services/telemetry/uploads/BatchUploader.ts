@@ -86,7 +86,9 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
     const item = { id: PersistentQueueCore.generateId(), createdAt: new Date().toISOString(), event };
     await this.queue.add(item);
     this.log.debug('event queued', { size: this.queue.size });
-    await this.sendSoon();
+    // What is sent now leaves the disk in the same write that brings the new event there.
+    if (this.isAlmostTime) await this.forceFlush();
+    else await this.sendSoon();
   }
 
   protected async sendBatch(): Promise<void> {

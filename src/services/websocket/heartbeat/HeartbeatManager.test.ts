@@ -8,6 +8,7 @@ const storage = { totalSpace: 100, freeSpace: 25, usedSpace: 75, usedPercentage:
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) });
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
 });
 
 afterEach(() => {
@@ -24,7 +25,7 @@ function setUp() {
   return { heartbeat, screen, link, sent, count, replaceConnection };
 }
 
-test('beats at once and every 20 s, says who the screen is and what it does', async () => {
+test('beats at once, after a share of the 20 s and then after all of them; says who the screen is and what it does', async () => {
   const { heartbeat, sent, count } = setUp();
   heartbeat.start();
   await vi.advanceTimersByTimeAsync(0);
@@ -52,11 +53,13 @@ test('beats at once and every 20 s, says who the screen is and what it does', as
 
   heartbeat.stop();
   heartbeat.start();
-  await vi.advanceTimersByTimeAsync(59_999);
-  expect(count('heartbeat')).toBe(4);
+  await vi.advanceTimersByTimeAsync(9_999);
+  expect(count('heartbeat')).toBe(2);
+  await vi.advanceTimersByTimeAsync(40_001);
+  expect(count('heartbeat')).toBe(5);
   heartbeat.stop();
   await vi.advanceTimersByTimeAsync(200_000);
-  expect(count('heartbeat')).toBe(4);
+  expect(count('heartbeat')).toBe(5);
   expect(vi.getTimerCount()).toBe(0);
 });
 

@@ -28,17 +28,26 @@ export class HeartbeatManager {
 
   constructor(
     private readonly link: SocketLink,
-    private readonly screen: Pick<Screen, 'tvId' | 'token' | 'isAuthenticated' | 'activity'>,
+    private readonly screen: Pick<
+      Screen,
+      'tvId' | 'token' | 'isAuthenticated' | 'activity' | 'checkLoginExpiry'
+    >,
     private readonly timers: TimerManager,
     private readonly replaceConnection: () => void,
     private readonly collectStorage: () => Promise<StorageInfo> = collectStorageInfo,
   ) {}
 
   start(): void {
-    this.timers.set('heartbeat', () => this.sendHeartbeat(), HEARTBEAT_INTERVAL_MS, 'interval');
+    const beat = () => this.sendHeartbeat();
+    const keepBeating = () => {
+      this.timers.set('heartbeat', beat, HEARTBEAT_INTERVAL_MS, 'interval');
+      beat();
+    };
+    // Screens that have connected together don't stay in step.
+    this.timers.set('heartbeat', keepBeating, (1 - Math.random()) * HEARTBEAT_INTERVAL_MS, 'timeout');
     log.info('Heartbeat started via TimerManager', { intervalSeconds: HEARTBEAT_INTERVAL_MS / 1000 });
     this.startWatchdog();
-    this.sendHeartbeat();
+    beat();
   }
 
   stop(): void {
@@ -58,6 +67,7 @@ export class HeartbeatManager {
 
   sendHeartbeat(): void {
     if (!this.link.isConnectedWs()) return;
+    void this.screen.checkLoginExpiry();
     this.sinceSent.start();
     const sentAt = Date.now();
     const requestId = HeartbeatTracker.newRequestId(sentAt);

@@ -40,12 +40,17 @@ export class PairingCodeStore {
     return this.state.usedForAuth;
   }
 
+  /** Infinity for a code that was never obtained. By a clock that nobody can set. */
+  get ageMs(): number {
+    return this.sinceObtained.elapsedMs;
+  }
+
   snapshot(): PairingCodeState {
     return { ...this.state };
   }
 
   isExpired(): boolean {
-    return !this.state.code || this.sinceObtained.elapsedMs > PAIRING_CODE_TTL_MS;
+    return !this.state.code || this.ageMs > PAIRING_CODE_TTL_MS;
   }
 
   markGenerating(): void {
@@ -69,11 +74,16 @@ export class PairingCodeStore {
     this.sinceObtained.start();
   }
 
-  /** Returns the failures so far. */
+  /** Returns the failures so far. A code that still pairs the screen stays. */
   markFailure(): number {
-    Object.assign(this.state, { code: null, isGenerating: false, usedForAuth: false });
+    this.state.isGenerating = false;
     this.state.attempts += 1;
+    if (this.isExpired()) this.dropCode();
     return this.state.attempts;
+  }
+
+  dropCode(): void {
+    Object.assign(this.state, { code: null, usedForAuth: false });
   }
 
   resetAttempts(): void {
@@ -91,5 +101,6 @@ export class PairingCodeStore {
 
   reset(): void {
     this.state = { ...INITIAL };
+    this.sinceObtained.reset();
   }
 }

@@ -6,8 +6,6 @@ import { classifyCloseLifetime, computeReconnectDelay } from './reconnectPolicy'
 
 const log = getLogger('web-socket');
 
-const MAX_JITTER_MS = 500;
-
 /** Remembers how the last connections ended, and by that arms the next attempt. */
 export class ReconnectSchedule {
   private readonly sinceOpened = new Stopwatch();
@@ -45,22 +43,24 @@ export class ReconnectSchedule {
     this.serverMandatedBackoffMs = ms;
   }
 
-  /** Takes the place of an attempt that is already due. Returns the number of the new one. */
-  arm(closeCode: number, { attempts, id }: Connection): number {
-    const { delayMs, nextAttempt, appliedFloor } = computeReconnectDelay({
+  /** Takes the place of an attempt that is already due. */
+  arm(closeCode: number, { attempts, id }: Connection): void {
+    const { delayMs: leastMs, appliedFloor } = computeReconnectDelay({
       reconnectAttempts: attempts,
       closeCode,
       serverMandatedBackoffMs: this.serverMandatedBackoffMs,
       shortlivedCloseStreak: this.shortlivedStreak,
-      jitter: Math.floor(Math.random() * MAX_JITTER_MS),
+      jitter: 0,
     });
+    // After an outage thousands of screens wait for the same server: the longer the wait, the wider they spread.
+    const delayMs = Math.round(leastMs * (1 + Math.random()));
     this.serverMandatedBackoffMs = 0;
     if (appliedFloor !== 'base') {
       const streak = this.shortlivedStreak;
       log.info('scheduleReconnect.floor_applied', { floor: appliedFloor, delayMs, closeCode, streak });
     }
     log.info('Agendando auto-reconexão via TimerManager', {
-      attempt: nextAttempt,
+      attempt: attempts + 1,
       delayMs,
       closeCode,
       previousConnId: id,
@@ -70,7 +70,6 @@ export class ReconnectSchedule {
       this.connect();
     };
     this.timers.set('reconnect', attempt, delayMs, 'timeout');
-    return nextAttempt;
   }
 
   cancel(): boolean {

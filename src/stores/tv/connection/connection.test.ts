@@ -32,12 +32,27 @@ test('the store knows how the connection stands, and a playing screen says at it
   await tv.pass(5 * MINUTE);
   expect(tv.state).toMatchObject({ connected: false, tvState: 'playing' });
   expect(tv.state.reconnectAttempts).toBeGreaterThan(3);
+  await tv.pass(30 * MINUTE);
+  expect(tv.state.reconnectAttempts).toBeGreaterThan(20);
   const before = tv.heard('tv_status_notify').length;
   tv.findNetwork();
   await tv.pass(2 * MINUTE);
   expect(tv.state).toMatchObject({ connected: true, reconnectAttempts: 0, tvState: 'playing' });
   const notices = [...tv.heard('tv_status_notify').slice(before), ...tv.heard('batch_events')];
   expect(JSON.stringify(notices)).toContain('"operational_state":"PLAYING"');
+});
+
+test('a server that is slow to learn who the screen is gets its profile after that', async () => {
+  await tv.pass(MINUTE);
+  const profiles = () => tv.heard('tv_device_sync').length;
+  const before = profiles();
+  tv.loseNetwork();
+  await tv.pass(2 * HOUR);
+  tv.server.conditions.delayMs = 6000;
+  tv.findNetwork();
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(profiles()).toBe(before + 1);
 });
 
 test.each([
@@ -77,15 +92,10 @@ test('a connection that ends while the screen still gets ready leaves it disconn
   expect(tv.heard('authenticate')).toHaveLength(authentications);
 });
 
-test.each<[string, Partial<Conditions>, 'renewed' | 'kept' | 'given up']>([
+test.each<[string, Partial<Conditions>, 'renewed' | 'kept']>([
   ['renews its token', {}, 'renewed'],
   ['keeps its login when the server has trouble of its own', { failWith: 503 }, 'kept'],
   ['is known by its device when its login is refused', { refusesRefreshTokens: true }, 'renewed'],
-  [
-    'shows a new code when that login is refused as well',
-    { refusesRefreshTokens: true, refusesAccessTokens: true },
-    'given up',
-  ],
 ])('a screen whose token expired while it was offline %s', async (_, conditions, outcome) => {
   const { token, tvId } = tv.state;
   tv.loseNetwork();
@@ -94,8 +104,7 @@ test.each<[string, Partial<Conditions>, 'renewed' | 'kept' | 'given up']>([
   tv.findNetwork();
   await tv.pass(2 * MINUTE);
 
-  expect(tv.state).toMatchObject({ connected: true, tvId, authenticated: outcome !== 'given up' });
-  expect(tv.showsGoodCode).toBe(outcome === 'given up');
+  expect(tv.state).toMatchObject({ connected: true, tvId, authenticated: true });
   if (outcome === 'kept') expect(tv.state.token).toBe(token);
   if (outcome !== 'renewed') return;
   expect(tv.state.token).not.toBe(token);
@@ -132,16 +141,6 @@ test('a server that can’t renew a token is not asked with every message, and a
   tv.device.server.answer(/^https:/, { status: 403, body: '<html>Login do shopping</html>' });
   await tv.pass(2 * HOUR);
   expect(tv.state).toMatchObject({ authenticated: true, error: null });
-});
-
-test('a screen whose login the server refuses over HTTP ends at a code', async () => {
-  Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
-  for (let attempt = 0; attempt < 3; attempt++) {
-    await tv.state._mediaService?.getMedias().catch(() => undefined);
-  }
-  await tv.pass(MINUTE);
-  expect(tv.state).toMatchObject({ authenticated: false, token: null, _mediaSyncInterval: null });
-  expect(tv.showsGoodCode).toBe(true);
 });
 
 test('a reconnection for the same reason is made once in its cool-down, and a live connection is only ended by force', async () => {

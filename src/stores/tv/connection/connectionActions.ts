@@ -2,7 +2,6 @@ import { guardedSync } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { ConnectionActions, TVStoreApi } from '../state';
-import { stopTimers } from '../stopTimers';
 
 const log = getLogger('tv-store');
 
@@ -26,8 +25,6 @@ export function createConnectionActions(store: TVStoreApi): ConnectionActions {
       guardedSync(log.debug, 'Falha ao parar sincronização de mídias', () =>
         store.getState().stopMediaSyncScheduler(),
       );
-      stopTimers(store, '_pairingMetadataInterval');
-      store.setState({ pairingCodeMetadata: null });
     },
 
     requestReconnect(reason = 'unspecified', options = {}) {

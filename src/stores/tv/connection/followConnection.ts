@@ -5,10 +5,9 @@ import { getLogger } from '../../../services/logging/getLogger';
 import { healthConnectivityTracker } from '../../../services/telemetry/healthConnectivityTracker';
 import { type Connection, isOpen } from '../../../services/websocket/connection';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
-import { showPairingCode } from '../pairing/pairingCode';
+import { mirrorPairingCode } from '../pairing/pairingCode';
 import { holdsLogin } from '../session';
 import type { TVStoreApi } from '../state';
-import { stopTimers } from '../stopTimers';
 import { performFactoryReset } from '../tvResetService';
 import { runOpenSequence } from './openSequence';
 import { flushReports } from './reports';
@@ -41,9 +40,6 @@ export function followConnection(store: TVStoreApi, service: WebSocketService): 
   service.onConnectionClose(() => {
     if (isReplaced()) return;
     healthConnectivityTracker.setServerConnected(false);
-    stopTimers(store, '_pairingMetadataInterval', '_codeRetryTimer');
-    // A countdown that stands still would promise a code that the server has long dropped.
-    store.setState({ pairingCodeMetadata: null });
     stopStreaming(store);
   });
 
@@ -55,9 +51,9 @@ export function followConnection(store: TVStoreApi, service: WebSocketService): 
 
   service.onMessageReceived((message) => store.getState()._handleWebSocketMessage(message));
   service.onReconnectionSuccess(() => announceReturn(store, service));
-  service.onCodeRegeneratedCallback((code) =>
-    showPairingCode(store, code, { context: 'refresh_timer.regenerated' }),
-  );
+  service.pairing.onChange((shown) => {
+    if (!isReplaced()) mirrorPairingCode(store, shown);
+  });
 
   // The server has removed this screen for good, and says so on whichever way it is asked.
   const leaveAccount = () => void performFactoryReset(store, { reason: 'server_close_4001' });

@@ -1,6 +1,5 @@
 import { guarded } from '../../../lib/guarded';
 import { device } from '../../../platform';
-import { isPastWithSkew } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { serverClock } from '../../../services/serverClock';
@@ -9,7 +8,7 @@ import { requestAndShowCode } from '../pairing/pairingCode';
 import { holdsLogin } from '../session';
 import type { TVStoreApi } from '../state';
 import { recoverByDevice } from './recoverByDevice';
-import { renewLogin } from './renewLogin';
+import { renewWhenExpired } from './renewLogin';
 import { startWorkers } from '../workers';
 import { flushReports, reportDownloads } from './reports';
 
@@ -61,10 +60,7 @@ async function bringLogin({ store }: OpenConnection): Promise<void> {
     await recoverByDevice(store);
     return;
   }
-  const { expiresAt } = store.getState();
-  if (expiresAt && isPastWithSkew(expiresAt)) {
-    await renewLogin(store, { source: 'connection.open', isRefused: false });
-  }
+  await renewWhenExpired(store, 'connection.open');
 }
 
 async function introduceScreen({ store, service, isCurrent }: OpenConnection): Promise<void> {
@@ -75,5 +71,8 @@ async function introduceScreen({ store, service, isCurrent }: OpenConnection): P
     // Nothing waits for the code: the server may take its time.
     void requestAndShowCode(store, 'open');
   }
-  if (isCurrent()) store.setState({ _isIntroduced: true });
+  if (!isCurrent()) return;
+  store.setState({ _isIntroduced: true });
+  // A connection that was stable before that could not send it.
+  service.deviceSync.syncIfNeeded('introduced');
 }

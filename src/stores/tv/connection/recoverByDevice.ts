@@ -1,31 +1,44 @@
+import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { guarded } from '../../../lib/guarded';
+import { uptimeMs } from '../../../lib/Stopwatch';
 import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
+import { makeRoomFor } from '../pairing/forgetOwner';
 import { beginSession, storeLogin } from '../session';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');
 
+/** Between two questions of a screen that the server doesn't know. */
+const PAUSE = { baseMs: 120_000, maxMs: 3_600_000 };
+
+/** "unanswered": nothing is known, whatever came in the answer's place. */
+export type DeviceAnswer = 'known' | 'unknown' | 'unanswered';
+
 /**
- * For a screen that has lost its storage, was off when it was paired, or lost the answer that renewed its login: the
- * server may know the device. A login that it gives and then refuses as well ends at a code: it is asked once after each pairing.
+ * For a screen that has lost its storage, was off when it was paired, or whose login is refused: the server may know the
+ * device, and then gives it another login. A screen that was removed doesn't ask: nobody wants its old pairing back.
  */
-export async function recoverByDevice(store: TVStoreApi): Promise<boolean> {
-  const { removalInProgress, _hasAskedForDevice } = store.getState();
-  if (removalInProgress || _hasAskedForDevice) return false;
+export async function recoverByDevice(store: TVStoreApi): Promise<DeviceAnswer> {
+  const { removalInProgress, _wasRemoved, _deviceMisses: misses, _deviceMissedAt } = store.getState();
+  if (removalInProgress || _wasRemoved) return 'unknown';
+  const pauseMs = computeBackoffDelay({ attempt: misses, ...PAUSE });
+  if (misses > 0 && uptimeMs() - _deviceMissedAt < pauseMs) return 'unknown';
+
   const pairing = await guarded(log.warn, 'O servidor não disse se conhece o dispositivo', () =>
     tvIdentityManager.tryRecoverFromServer(),
   );
-  if (pairing === undefined) return false;
-  const isAnswered = { _hasAskedForDevice: true };
-  store.setState(isAnswered);
-  if (!pairing || store.getState().removalInProgress) return false;
+  if (pairing === undefined) return 'unanswered';
+  if (!pairing || store.getState().removalInProgress) {
+    store.setState({ _deviceMisses: misses + 1, _deviceMissedAt: uptimeMs() });
+    return 'unknown';
+  }
   log.info('Pareamento recuperado via fingerprint do dispositivo', {
     tvId: pairing.tvId,
     recoveryCount: pairing.recoveryCount,
   });
+  await makeRoomFor(store, pairing.userId);
   beginSession(store, pairing);
-  store.setState(isAnswered);
   await storeLogin(store, pairing);
-  return true;
+  return 'known';
 }

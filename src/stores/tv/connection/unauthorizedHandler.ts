@@ -23,7 +23,8 @@ export function createUnauthorizedHandler(store: TVStoreApi): () => void {
       log.warn('httpService: 401/403 recebido — aguardando confirmação (grace)', { count });
       return;
     }
-    void renewLogin(store, { source: 'http.unauthorized', isRefused: true }).then((login) => {
+    const reason = 'http_unauthorized_persistent';
+    void renewLogin(store, { source: 'http.unauthorized', isRefused: true, reason }).then((login) => {
       if (login !== 'kept') window.reset();
     });
   };

@@ -1,4 +1,4 @@
-import { asRecord } from '../../../lib/records';
+import { isRecord, type JsonObject } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
@@ -25,6 +25,6 @@ export function addressedTo(store: TVStoreApi) {
 }
 
 /** Some of the server's services put the payload beside the type instead of into `data`. */
-export function payloadOf(message: IncomingMessage) {
-  return asRecord(message.data ?? message);
+export function payloadOf(message: IncomingMessage): JsonObject {
+  return isRecord(message.data) ? message.data : message;
 }

@@ -66,9 +66,27 @@ test('a playlist doesn’t make an unpaired screen count as paired', async () =>
   expect(tv.state).toMatchObject({ medias: [], tvState: 'waiting_pairing' });
 });
 
+test('a playlist that comes while there is no engine is played all the same, from the item on the screen', async () => {
+  await tv.pair();
+  await hear('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
+  tv.state.goToMedia(1);
+  const { useTVStore } = await import('../tvStore');
+  const dropEngine = () => {
+    tv.state._mediaController?.dispose();
+    useTVStore.setState({ _mediaController: null });
+  };
+  dropEngine();
+  await hear('medias_updated', { medias: ['d', 'a', 'b'].map((id) => item(id)) });
+  expect(tv.state).toMatchObject({ currentMediaIndex: 2, medias: [{ id: 'd' }, { id: 'a' }, { id: 'b' }] });
+  dropEngine();
+  await hear('medias_updated', { medias: [] });
+  expect(tv.state).toMatchObject({ currentMediaIndex: 0, medias: [], tvState: 'paired' });
+});
+
 test('changes of single items reach the playlist together, and touch only what they name', async () => {
   await tv.pair();
-  await hear('medias_updated', { medias: [item('a'), item('b', { isActive: false }), item('c')] });
+  const list = [item('a'), item('b', { isActive: false }), item('c'), item('a')];
+  await hear('medias_updated', { medias: list });
   const change = (action: string, media?: object) =>
     tv.state._handleWebSocketMessage({ type: 'media_status_update', data: { action, media } });
   change('media_updated', { id: 'a', title: 'first' });
@@ -78,9 +96,9 @@ test('changes of single items reach the playlist together, and touch only what t
   change('media_added', item('d'));
   change('media_reordered', { id: 'a' });
   change('media_updated');
-  expect(played()).toEqual(['a', 'c']);
+  expect(played()).toEqual(['a', 'c', 'a']);
   await tv.pass(1000);
-  expect(played()).toEqual(['a', 'b', 'd']);
+  expect(played()).toEqual(['a', 'b', 'a', 'd']);
   expect(tv.state._rawMedias[0]).toMatchObject({
     type: 'video',
     title: 'first',

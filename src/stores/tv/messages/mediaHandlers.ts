@@ -7,6 +7,7 @@ import { readMediaFields, toMedia } from '../../../services/media/serverMedia';
 import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { PushedPlaylist } from '../playlist/PushedPlaylist';
+import { selectCurrentMedia } from '../selectors';
 import { sendToServer } from '../sendToServer';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable, payloadOf } from './handlerTable';
@@ -42,9 +43,8 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
       log.warn('URL da mídia otimizada ausente no payload - pulando invalidação agora', { id });
       return;
     }
-    const { medias, currentMediaIndex, _mediaController } = get();
-    const isShown = medias[currentMediaIndex]?.id === id;
-    const isReplaced = await _mediaController?.invalidateMediaCache(id, { newUrl: url });
+    const isShown = selectCurrentMedia(get())?.id === id;
+    const isReplaced = await get()._mediaController?.invalidateMediaCache(id, { newUrl: url });
     if (!isShown) {
       if (isReplaced) log.info('Cache atualizado via SafeSwap para mídia otimizada (não atual)', { id });
       else log.warn('Falha ao atualizar cache de mídia não atual', { id });

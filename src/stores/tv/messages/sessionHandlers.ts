@@ -19,7 +19,7 @@ export function createSessionHandlers(store: TVStoreApi): HandlerTable {
     [EVENT.PAIRING_CODE_UPDATED](message: IncomingMessage) {
       const pairingCode = asText(asRecord(message.data)['pairingCode']);
       if (!pairingCode) return;
-      showPairingCode(store, pairingCode, { context: 'handlePairingCodeUpdated' });
+      showPairingCode(store, pairingCode);
     },
 
     [EVENT.TV_REGISTER_RESPONSE](message: IncomingMessage) {
@@ -33,14 +33,14 @@ export function createSessionHandlers(store: TVStoreApi): HandlerTable {
         return;
       }
       const code = asText(data['pairingCode']) ?? asText(data['code']);
-      if (code) showPairingCode(store, code, { context: 'handleTvRegisterResponse' });
+      if (code) showPairingCode(store, code);
       else log.info('Registro confirmado sem código (código local já gerado)');
     },
 
     [EVENT.TV_CODE_GENERATED](message: IncomingMessage) {
       const code = asText(asRecord(message.data)['code']);
       if (!code) return;
-      showPairingCode(store, code, { context: 'handleTvCodeGenerated' });
+      showPairingCode(store, code);
     },
 
     [EVENT.PAIRING_COMPLETED](message: IncomingMessage) {

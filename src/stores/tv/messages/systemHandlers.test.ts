@@ -51,6 +51,14 @@ test('a picture that fails once is taken again and uploaded; one that fails twic
   expect(posts().slice(1)).toEqual([`${tvId}/screenshot/report-error`]);
 });
 
+test('a sound command is understood beside a text as well as in its data', async () => {
+  const { useAudioStore } = await import('../../audioStore');
+  await command('audio_control', { action: 'mute' });
+  expect(useAudioStore.getState().globalMuted).toBe(true);
+  tv.state._handleWebSocketMessage({ type: 'audio_control', data: 'unmute', action: 'unmute' });
+  expect(useAudioStore.getState().globalMuted).toBe(false);
+});
+
 test('a lock holds over a restart and ends with the word of the dashboard', async () => {
   await command('screen_lock_request', {});
   await tv.restart();

@@ -45,7 +45,7 @@ export function createTokenHandlers(store: TVStoreApi): HandlerTable {
 
       if (code && tvId && !data['accessToken']) {
         log.info('Código de pareamento recebido do servidor');
-        showPairingCode(store, code, { context: 'handleTvPairingToken' });
+        showPairingCode(store, code);
       } else if (!result?.tvId) {
         log.error('Mensagem de pareamento inválida ou incompleta', {
           hasAccessToken: Boolean(data['accessToken']),

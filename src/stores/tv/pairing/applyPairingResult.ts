@@ -9,6 +9,7 @@ import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog
 import { flushReports, tellWhatIsThere } from '../connection/reports';
 import { beginSession, holdsLogin, storeLogin } from '../session';
 import type { TVStoreApi } from '../state';
+import { makeRoomFor } from './forgetOwner';
 import { recordTransition } from './tvStateMachine';
 
 const log = getLogger('apply-pairing-result');
@@ -36,16 +37,13 @@ export async function applyPairingResult(
     log.error(`Pareamento REJEITADO: tvId vazio (result + local) ${tag} — evita TV órfã`);
     return;
   }
+  await makeRoomFor(store, result.userId);
   const login = { ...result, tvId: await settleIdentity(named, tag) };
   recordTransition(store.getState().tvState, 'paired', 'pairing_success', `applyPairingResult.${source}`);
   beginSession(store, login);
   await storeLogin(store, login);
 
   const { _webSocketService: service } = store.getState();
-  await guarded(log.warn, `Aviso ao limpar código de pareamento (não crítico) ${tag}`, () => {
-    service?.pairing.markPairingCodeAsUsed();
-    service?.pairing.stopCodeRefresh();
-  });
   stuckStateWatchdog.start();
   await guarded(log.warn, `Falha ao iniciar sincronização de mídias ${tag}`, () =>
     fetchFirstPlaylist(store, tag),

@@ -53,7 +53,7 @@ test('a code that is typed while the screen is offline pairs it at its return', 
   await tv.pass(MINUTE);
   expect(tv.state.authenticated).toBe(false);
   tv.findNetwork();
-  await tv.pass(MINUTE);
+  await tv.pass(2 * MINUTE);
   expect(tv.state).toMatchObject({ connected: true, authenticated: true });
 });
 
@@ -64,7 +64,7 @@ test('a screen that is removed while its connection is away shows a good code, a
   tv.loseNetwork();
   await tv.pass(12_000);
   tv.findNetwork();
-  await tv.pass(MINUTE);
+  await tv.pass(2 * MINUTE);
   expect(tv.showsGoodCode).toBe(true);
   expect(tv.state).toMatchObject({ error: null, codeGenerationError: null, isGeneratingCode: false });
 });
@@ -84,21 +84,68 @@ test('a screen whose server gives no codes for a while shows one soon after', as
   expect(tv.server.connections()).toEqual([connection]);
 });
 
-test('the code that the server pushes is the one that stays on the screen, counted down by no clock that is set', async () => {
+test.each([
+  ['pairing_code_updated', 'pairingCode'],
+  ['tv_code_generated', 'code'],
+  ['Success', 'authCode'],
+])('a code that the server pushes by "%s" is the one that stays on the screen', async (type, field) => {
   await tv.start();
   const { tvId, pairingCode } = tv.state;
   const pushed = tv.server.screens.issueCode(tvId).value;
-  tv.server.send(tvId, { type: 'pairing_code_updated', data: { pairingCode: pushed } });
-  await tv.pass(10_000);
-  vi.setSystemTime(Date.now() + YEAR);
-  tv.clockErrorMs = YEAR;
-  await tv.pass(10_000);
+  tv.server.send(tvId, { type, data: { [field]: pushed } });
+  await tv.pass(20_000);
   expect(pushed).not.toBe(pairingCode);
   expect(tv.state).toMatchObject({
     pairingCode: pushed,
     pairingCodeMetadata: { code: pushed, timeRemaining: 280, isExpired: false },
   });
 });
+
+test('a code that expires while the screen is offline gives way to a word about the network', async () => {
+  await tv.start();
+  tv.loseNetwork();
+  await tv.pass(4 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  await tv.pass(2 * MINUTE);
+  const offline = { pairingCode: '', codeGenerationError: 'Erro de rede: verifique sua conexão' };
+  expect(tv.state).toMatchObject(offline);
+  await tv.restart();
+  expect(tv.state).toMatchObject(offline);
+  tv.findNetwork();
+  await tv.pass(2 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  expect(tv.state.codeGenerationError).toBeNull();
+});
+
+test.each([false, true])(
+  'playlist, media and log of the last account don’t go on to the next (whose login was lost before: %s)',
+  async (isLoginLost) => {
+    await tv.start();
+    await tv.pair();
+    await tv.pass(MINUTE);
+    const { tvId, medias } = tv.state;
+    const traces = [medias[0]?.id ?? '?', 'Promoção da primeira dona'];
+    if (isLoginLost) {
+      vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
+      Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
+      await tv.pass(10 * MINUTE);
+    }
+    tv.loseNetwork();
+    const { getLogger } = await import('../../../services/logging/getLogger');
+    getLogger('test').error('Promoção da primeira dona');
+    await tv.pass(MINUTE);
+    expect(tv.state.authenticated).toBe(!isLoginLost);
+    expect(traces.filter((trace) => !tv.memory.includes(trace))).toEqual([]);
+
+    const { screen } = await import('../../../services/screen');
+    void screen.takePairing({ token: 'header.payload.signature', userId: 'second', tvId }, 'test');
+    await tv.pass(MINUTE);
+    expect(tv.state).toMatchObject({ authenticated: true, userId: 'second', medias: [], _rawMedias: [] });
+    expect(traces.filter((trace) => tv.memory.includes(trace))).toEqual([]);
+    const { mediaCacheService } = await import('../../../services/mediaCacheService');
+    expect(await mediaCacheService.getCacheSize()).toBe(0);
+  },
+);
 
 test('a person who asks for a code without a connection is told so, until the next one brings it', async () => {
   await tv.start();
@@ -107,7 +154,7 @@ test('a person who asks for a code without a connection is told so, until the ne
   await tv.state.generateNewCode();
   expect(tv.state.codeGenerationError).toBe('WebSocket não conectado. Verifique sua conexão.');
   tv.findNetwork();
-  await tv.pass(MINUTE);
+  await tv.pass(2 * MINUTE);
   expect(tv.state.codeGenerationError).toBeNull();
   expect(tv.showsGoodCode).toBe(true);
 });
@@ -152,7 +199,7 @@ test('a screen whose disk takes nothing is paired all the same, and keeps its lo
   tv.loseNetwork();
   await tv.pass(MINUTE);
   tv.findNetwork();
-  await tv.pass(MINUTE);
+  await tv.pass(2 * MINUTE);
   expect(tv.state).toMatchObject({ connected: true, authenticated: true, token });
 });
 
@@ -168,7 +215,7 @@ test('a screen that has lost its memory is known to the server by its device, as
   await tv.restart();
   tv.server.conditions.failWith = 503;
   tv.findNetwork();
-  await tv.pass(MINUTE);
+  await tv.pass(2 * MINUTE);
   expect(tv.state).toMatchObject({ connected: true, authenticated: false });
   tv.server.recover();
   tv.server.drop();

@@ -1,29 +1,30 @@
+import { getLogger } from '../../../services/logging/getLogger';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { holdsLogin } from '../session';
 import type { PairingActions, TVStoreApi } from '../state';
-import { stopTimers } from '../stopTimers';
 import { requestAndShowCode } from './pairingCode';
+
+const log = getLogger('tv-store');
 
 /** What a person at the pairing screen can do. */
 export function createPairingActions(store: TVStoreApi): PairingActions {
   return {
     async generateNewCode() {
-      const state = store.getState();
-      if (holdsLogin(state)) return;
-      if (!state.connected) {
-        store.setState({
-          error: 'WebSocket não conectado',
-          codeGenerationError: 'WebSocket não conectado. Verifique sua conexão.',
-        });
+      const { connected, _webSocketService: service } = store.getState();
+      if (holdsLogin(store.getState())) return;
+      if (!connected) {
+        service?.pairing.sayThatNetworkIsMissing('WebSocket não conectado. Verifique sua conexão.');
         return;
       }
+      log.info('Gerando novo código de pareamento');
       pairingPolling.allowAgain();
       await requestAndShowCode(store, 'generateNewCode');
     },
 
     clearPairingCode() {
-      stopTimers(store, '_pairingMetadataInterval');
-      store.setState({ pairingCode: '', pairingCodeMetadata: null, error: null });
+      log.debug('Limpando código de pareamento');
+      store.getState()._webSocketService?.pairing.invalidatePairingCode();
+      store.setState({ error: null });
     },
   };
 }

@@ -1,5 +1,6 @@
 import { TV_STATES, type TvState } from '../../../constants/events';
 import { getLogger } from '../../../services/logging/getLogger';
+import type { TVStoreApi, TVStorePatch } from '../state';
 
 const log = getLogger('tv-state-machine');
 
@@ -53,4 +54,16 @@ export function recordTransition(
     log.info('tv-state-machine.recovery_transition', change);
   }
   return kind;
+}
+
+/** Writes a change, and leaves the trace of what it makes of the screen. */
+export function transitionTo(
+  store: TVStoreApi,
+  patch: TVStorePatch,
+  reason: string,
+  source: string,
+): TransitionClass {
+  const { tvState: from } = store.getState();
+  store.setState(patch);
+  return recordTransition(from, store.getState().tvState, reason, source);
 }

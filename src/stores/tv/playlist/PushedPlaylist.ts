@@ -3,8 +3,10 @@ import { withoutAbsent } from '../../../lib/withoutAbsent';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { Media } from '../../../services/media/Media';
 import { readMediaFields, toMedia } from '../../../services/media/serverMedia';
-import { mediaCacheService } from '../../../services/mediaCacheService';
+import type { MediaController } from '../../../services/playlist/MediaController';
 import type { Timer, TVStoreApi } from '../state';
+import { createMediaController } from './mediaControllerCallbacks';
+import { playStored } from './playStored';
 
 const log = getLogger('media-handlers');
 
@@ -33,12 +35,19 @@ export class PushedPlaylist {
 
   play(medias: readonly Media[]): void {
     this.forgetWaiting();
-    const { authenticated, _mediaController } = this.store.getState();
     // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
-    if (!authenticated) return;
-    void guarded(log.error, 'Erro ao aplicar setMedias (debounced)', () =>
-      _mediaController?.setMedias(medias),
-    );
+    if (!this.store.getState().authenticated) return;
+    void guarded(log.error, 'Erro ao aplicar setMedias (debounced)', () => this.engine().setMedias(medias));
+  }
+
+  /** A list that comes before the player is initialised makes the engine that plays it. */
+  private engine(): MediaController {
+    const { _mediaController } = this.store.getState();
+    if (_mediaController) return _mediaController;
+    log.info('MediaController não disponível para medias_updated');
+    const made = createMediaController(this.store);
+    this.store.setState({ _mediaController: made });
+    return made;
   }
 
   /** Applied together with those that come with it. */
@@ -50,20 +59,12 @@ export class PushedPlaylist {
 
   private async applyChanges(): Promise<void> {
     const { changes } = this;
-    // Not what is played: that lacks the items that are switched off or whose time has yet to come.
-    const stored = await mediaCacheService.getCachedMediaList();
+    // They may come before the playlist is back from the disk.
+    await playStored(this.store);
     if (this.changes !== changes) return;
-    const medias = new Map(
-      [...this.store.getState()._rawMedias, ...stored].map((media) => [media.id, media]),
-    );
-    for (const { id, action, media } of changes) {
-      const known = medias.get(id);
-      const changed = known ? { ...known, ...readChange(media) } : toMedia(media);
-      if (action === 'media_deleted' || !changed) medias.delete(id);
-      else medias.set(id, changed);
-    }
-    log.info('Applying batched media_status_updates', { updates: changes.length, medias: medias.size });
-    this.play([...medias.values()]);
+    const medias = changes.reduce(withChange, this.store.getState()._mediaController?.received ?? []);
+    log.info('Applying batched media_status_updates', { updates: changes.length, medias: medias.length });
+    this.play(medias);
   }
 
   /** A new list knows of everything that came before it. */
@@ -73,6 +74,16 @@ export class PushedPlaylist {
     this.changesTimer = undefined;
     this.changes = [];
   }
+}
+
+/** An item may come more than once in a list. */
+function withChange(medias: readonly Media[], { id, action, media }: MediaChange): readonly Media[] {
+  if (action === 'media_deleted') return medias.filter((each) => each.id !== id);
+  if (medias.some((each) => each.id === id)) {
+    return medias.map((each) => (each.id === id ? { ...each, ...readChange(media) } : each));
+  }
+  const added = toMedia(media);
+  return added ? [...medias, added] : medias;
 }
 
 /** Only what the server names. Of the two durations it may name either one. */

@@ -1,6 +1,8 @@
 import { getLogger } from '../../../services/logging/getLogger';
+import { clampMediaIndex } from '../../../services/playlist/playlistChanges';
+import { selectCurrentMedia } from '../selectors';
 import type { MediaActions, TVStoreApi } from '../state';
-import { clampMediaIndex, nextRefreshNonce } from './mediaLists';
+import { nextRefreshNonce } from './mediaControllerCallbacks';
 
 const log = getLogger('tv-store');
 const refreshLog = getLogger('playback-refresh');
@@ -32,11 +34,11 @@ export function createMediaActions(store: TVStoreApi): MediaActions {
     },
 
     refreshCurrentMedia() {
-      const { medias, currentMediaIndex, playbackRefreshNonce } = store.getState();
+      const { currentMediaIndex, playbackRefreshNonce } = store.getState();
       store.setState({ playbackRefreshNonce: nextRefreshNonce(playbackRefreshNonce) });
       refreshLog.info('Forçando refresh de mídia atual', {
         index: currentMediaIndex,
-        id: medias[currentMediaIndex]?.id,
+        id: selectCurrentMedia(store.getState())?.id,
       });
     },
 

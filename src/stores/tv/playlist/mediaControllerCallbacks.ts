@@ -3,14 +3,23 @@ import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
 import { persistenceService } from '../../../services/persistenceService';
+import { MediaController } from '../../../services/playlist/MediaController';
 import type { MediaControllerCallbacks } from '../../../services/playlist/PlaylistStateManager';
 import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
+import { selectCurrentMedia } from '../selectors';
 import type { TVStoreApi } from '../state';
-import { materiallyDifferent, nextRefreshNonce, resolveCurrentMediaIndex } from './mediaLists';
 
 const log = getLogger('tv-store');
 
-/** How the playback engine writes what it plays into the store. */
+/** The playback engine of the store. It goes on where the screen is. */
+export function createMediaController(store: TVStoreApi): MediaController {
+  const controller = new MediaController(createMediaControllerCallbacks(store));
+  const { currentMediaIndex } = store.getState();
+  controller.startAt({ mediaId: selectCurrentMedia(store.getState())?.id ?? null, currentMediaIndex });
+  return controller;
+}
+
+/** How the engine writes what it plays into the store. */
 export function createMediaControllerCallbacks(store: TVStoreApi): MediaControllerCallbacks {
   const { getState: get, setState: set } = store;
   return {
@@ -18,14 +27,7 @@ export function createMediaControllerCallbacks(store: TVStoreApi): MediaControll
       set({ _rawMedias: medias });
     },
 
-    onMediasUpdated(medias) {
-      const before = get();
-      if (!materiallyDifferent(before.medias, medias)) return;
-      const currentMediaIndex = resolveCurrentMediaIndex({
-        medias,
-        previousIndex: before.currentMediaIndex,
-        anchorId: before.medias[before.currentMediaIndex]?.id,
-      });
+    onMediasUpdated(medias, currentMediaIndex) {
       set({ medias, currentMediaIndex });
       stuckStateWatchdog.clear();
       void guarded(log.warn, 'Falha ao persistir estado de mídia (onMediasUpdated)', () =>
@@ -38,16 +40,14 @@ export function createMediaControllerCallbacks(store: TVStoreApi): MediaControll
       );
     },
 
-    onMediaChanged(media, index) {
-      const { currentMediaIndex, playbackRefreshNonce } = get();
-      if (currentMediaIndex === index) {
-        // The same item again: only the nonce tells the player to start it anew.
-        set({ playbackRefreshNonce: nextRefreshNonce(playbackRefreshNonce) });
-        return;
-      }
-      set({ currentMediaIndex: index });
+    onMediaChanged(media, currentMediaIndex) {
+      const { playbackRefreshNonce } = get();
+      set({
+        currentMediaIndex,
+        playbackRefreshNonce: media ? nextRefreshNonce(playbackRefreshNonce) : playbackRefreshNonce,
+      });
       void guarded(log.warn, 'Falha ao persistir estado de mídia (onMediaChanged)', () =>
-        persistenceService.savePlaylistPosition({ mediaId: media?.id ?? null, currentMediaIndex: index }),
+        persistenceService.savePlaylistPosition({ mediaId: media?.id ?? null, currentMediaIndex }),
       );
     },
 
@@ -68,4 +68,9 @@ export function createMediaControllerCallbacks(store: TVStoreApi): MediaControll
       });
     },
   };
+}
+
+/** Counts up and begins again before numbers stop being exact. */
+export function nextRefreshNonce(nonce = 0): number {
+  return nonce >= Number.MAX_SAFE_INTEGER - 1 ? 0 : nonce + 1;
 }

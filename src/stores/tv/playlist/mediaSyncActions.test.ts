@@ -67,6 +67,22 @@ test('a restart before the first file of a new playlist has come leaves the old 
   expect(idsOf(tv.state.medias)).toEqual(idsOf(newest));
 });
 
+test('a restart goes on at the place where the screen was, also when its item comes twice', async () => {
+  await tv.pair();
+  const [bread, milk] = numberedPlaylist(2);
+  tv.server.sendPlaylist(tv.state.tvId, { medias: [bread, milk, bread, milk].flatMap((item) => item ?? []) });
+  await tv.pass(MINUTE);
+  tv.loseNetwork();
+  tv.state.goToMedia(2);
+  // Long enough for the place to be on the disk; each item has five seconds.
+  await tv.pass(3000);
+  expect(tv.state.currentMediaIndex).toBe(2);
+  const places: number[] = [];
+  await tv.restart((store) => store.subscribe(({ currentMediaIndex }) => places.push(currentMediaIndex)));
+  expect(places.find((place) => place > 0)).toBe(2);
+  expect(tv.state.medias).toHaveLength(4);
+});
+
 test('files that a portal refused all night come as soon as the server answers again', async () => {
   tv.server.conditions.mediaTrouble = '403';
   await tv.pair();
@@ -101,6 +117,7 @@ test('a server that refuses every new token for the playlist is asked for fewer 
 test('a screen that was removed while nobody could tell it shows a new code', async () => {
   await tv.pair();
   await tv.pass(MINUTE);
+  vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
   Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
   await tv.pass(6 * MINUTE);
   expect(tv.state).toMatchObject({ authenticated: false, token: null, tvState: 'waiting_pairing' });
@@ -115,6 +132,7 @@ test('a locked screen asks for no playlist, and an unlocked one keeps up with th
   tv.state.applyScreenLock(true);
   await tv.pass(11 * MINUTE);
   expect(fetches()).toBe(before);
+  vi.spyOn(Math, 'random').mockReturnValue(0.9);
   tv.state.applyScreenLock(false);
   await tv.pass(MINUTE);
   expect(fetches()).toBe(before + 1);

@@ -1,13 +1,13 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { sleep } from '../../../lib/sleep';
-import { isRefusal } from '../../../services/http/HttpError';
+import { HttpError, isRefusal } from '../../../services/http/HttpError';
 import { getLogger } from '../../../services/logging/getLogger';
-import { MediaRefreshGate } from '../../../services/playlist/mediaRefreshGate';
 import { mediaCacheService } from '../../../services/mediaCacheService';
+import { runMediaRefresh } from '../../../services/playlist/mediaRefreshGate';
 import type { MediaSyncActions, TVStoreApi, TVStoreState } from '../state';
 import { stopTimers } from '../stopTimers';
-import { playCached } from './playCached';
+import { playStored } from './playStored';
 import { recoverAuthentication } from './playlistAuthRecovery';
 
 const log = getLogger('tv-store');
@@ -19,12 +19,24 @@ const ATTEMPTS = { usual: 3, afterUpdate: 5 };
 /** Keeps the playlist in step with the server's. */
 export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
   const { getState: get, setState: set } = store;
-  const gate = new MediaRefreshGate();
 
   function stopMediaSyncScheduler(): void {
     if (!get()._mediaSyncInterval) return;
     stopTimers(store, '_mediaSyncInterval');
     log.info('Media sync scheduler stopped');
+  }
+
+  /** A tick that comes while a refresh runs joins it. */
+  function tickAfter(waitMs: number): void {
+    const _mediaSyncInterval = setTimeout(() => {
+      tickAfter(REFRESH_PERIOD_MS);
+      if (mediaCacheService.getDownloadsEnabled()) {
+        refreshInBackground('scheduler_tick', 'Falha na sincronização periódica de mídias');
+      } else {
+        log.debug('MEDIA_REFRESH_BLOCKED (scheduler tick) downloads disabled');
+      }
+    }, waitMs);
+    set({ _mediaSyncInterval });
   }
 
   function refreshInBackground(reason: string, failureText: string): void {
@@ -45,21 +57,14 @@ export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
         log.debug('Media scheduler not started (missing auth or service)');
         return;
       }
-      // A tick that comes while a refresh runs joins it.
-      const _mediaSyncInterval = setInterval(() => {
-        if (mediaCacheService.getDownloadsEnabled()) {
-          refreshInBackground('scheduler_tick', 'Falha na sincronização periódica de mídias');
-        } else {
-          log.debug('MEDIA_REFRESH_BLOCKED (scheduler tick) downloads disabled');
-        }
-      }, REFRESH_PERIOD_MS);
-      set({ _mediaSyncInterval });
+      // Screens that connect together after an outage don't stay in step.
+      tickAfter(Math.random() * REFRESH_PERIOD_MS);
       log.info('Media sync scheduler started', { periodMs: REFRESH_PERIOD_MS });
       refreshInBackground('scheduler_start', 'Falha no refresh imediato (scheduler start)');
     },
 
     async refreshMediasNow(reason, forceImmediate = false) {
-      const result = await gate.run(() => refreshPlaylist(store), { reason, forceImmediate });
+      const result = await runMediaRefresh(() => refreshPlaylist(store), { reason, forceImmediate });
       if (result.status === 'failed') throw result.error;
     },
   };
@@ -81,6 +86,9 @@ async function refreshPlaylist(store: TVStoreApi): Promise<void> {
       const isLastAttempt = attempt === attempts;
       log.warn(`MEDIA_REFRESH: Tentativa ${attempt}/${attempts} falhou`, { error: errorText(error) });
       if (isRefusal(error) && !(await recoverAuthentication(store, { error, isLastAttempt }))) return;
+      const isAnswered = error instanceof HttpError && error.isFromApi;
+      // Without a network the next attempts fail as well.
+      if (!isAnswered && (await playStored(store))) return;
       if (isLastAttempt) break;
     }
     const pauseMs = FIRST_RETRY_MS * 2 ** (attempt - 1);
@@ -88,7 +96,7 @@ async function refreshPlaylist(store: TVStoreApi): Promise<void> {
     await sleep(pauseMs);
   }
   log.warn(`MEDIA_REFRESH: Todas ${attempts} tentativas falharam - usando cache local`);
-  await playCached(store);
+  await playStored(store);
 }
 
 async function takeNewest(store: TVStoreApi): Promise<void> {
@@ -101,13 +109,9 @@ async function takeNewest(store: TVStoreApi): Promise<void> {
   const owner = ownerOf(get());
   if (!owner) return;
   allowDownloads();
-  const { medias, origin } = await _mediaService.getMedias();
+  const medias = await _mediaService.getMedias();
   // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
   if (ownerOf(get()) !== owner) return;
-  if (origin === 'cache') {
-    await playCached(store);
-    return;
-  }
   await _mediaController.setMedias(medias);
   log.info(`✅ MEDIA_REFRESH: Playlist atualizada da API (${medias.length} mídias)`);
   if (!get()._isRecentOTAReload) return;

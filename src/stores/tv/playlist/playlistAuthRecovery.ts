@@ -1,11 +1,10 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
-import { tokenLifecycle } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
+import { renewLogin } from '../connection/renewLogin';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
-import { performFactoryReset } from '../tvResetService';
 
 const log = getLogger('tv-store');
 
@@ -14,8 +13,7 @@ const GRACE_MS = 30_000;
 const RECHECK_MARGIN_MS = 2_000;
 
 /**
- * The server has refused the screen's token for its playlist. By its own clock, which may be wrong, the screen can take
- * a dead token for a good one, so the token is renewed whatever its date. True when the fetch may be tried again.
+ * The server has refused the screen's token for its playlist. True when the fetch may be tried again.
  */
 export async function recoverAuthentication(
   store: TVStoreApi,
@@ -37,28 +35,10 @@ export async function recoverAuthentication(
     log.info('MEDIA_REFRESH: Factory reset já em progresso — ignorando');
     return false;
   }
-  const outcome = await tokenLifecycle.renewRefused();
-  const { kind } = outcome;
-  switch (kind) {
-    case 'refreshed':
-    case 'ok':
-      log.info('MEDIA_REFRESH: auth recuperada via refresh-first — re-tentando sem factory reset', { kind });
-      return true;
-    case 'failed':
-      // It was renewed while the playlist was being fetched with the old one.
-      if (outcome.reason === 'too_soon') return true;
-      log.warn('MEDIA_REFRESH: refresh-first falhou transientemente — preservando pareamento');
-      return false;
-    case 'expired':
-    case 'rejected':
-      log.warn('MEDIA_REFRESH: refresh-first terminal - executando factory reset', {
-        error: errorText(error),
-        kind,
-      });
-      // The server knows this screen no more.
-      await performFactoryReset(store, { reason: 'stale_auth_after_tv_removal' });
-      return false;
-  }
+  const login = await renewLogin(store, { source: 'playlist', isRefused: true });
+  log.warn('MEDIA_REFRESH: token recusado', { login, error: errorText(error) });
+  // One that was kept may have been renewed while the playlist was being fetched with the old token.
+  return login !== 'lost';
 }
 
 function checkAgainAfter(remainingGraceMs: number, store: TVStoreApi): void {

@@ -4,14 +4,15 @@ import { guarded, guardedSync } from '../../../lib/guarded';
 import { SingleFlight } from '../../../lib/SingleFlight';
 import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
-import { MediaController } from '../../../services/playlist/MediaController';
 import { MediaService } from '../../../services/playlist/MediaService';
+import { batchQueueService } from '../../../services/queue/batchQueueService';
 import { AuthenticationService } from '../../../services/websocket/AuthenticationService';
 import { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { getAppMode, shouldConnectToBackend } from '../../localModeStore';
-import { createMediaControllerCallbacks } from '../playlist/mediaControllerCallbacks';
+import { createMediaController } from '../playlist/mediaControllerCallbacks';
 import { followConnection } from '../connection/followConnection';
-import { holdsLogin } from '../session';
+import { stopStreaming } from '../connection/streaming';
+import { endSession, holdsLogin } from '../session';
 import type { InitializationActions, TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 import { createPrepareForReload } from './prepareForReload';
@@ -44,6 +45,16 @@ export function createInitializationActions(store: TVStoreApi): InitializationAc
       });
     },
 
+    async reset() {
+      log.debug('Resetando TV Store...');
+      releaseServices(store);
+      store.getState().stopMediaSyncScheduler();
+      endSession(store, { keepStored: true });
+      store.setState({ error: null, reconnectAttempts: 0, medias: [], currentMediaIndex: 0 });
+      stopStreaming(store);
+      await batchQueueService.destroy();
+    },
+
     /** Never rejects. */
     async loadPersistedAuthData() {
       const isLoaded = await loading.run(async () =>
@@ -62,7 +73,7 @@ function makeServices(store: TVStoreApi): void {
   store.setState({
     _webSocketService: service,
     _authService: new AuthenticationService(service),
-    _mediaController: new MediaController(createMediaControllerCallbacks(store)),
+    _mediaController: createMediaController(store),
     _mediaService: new MediaService(),
   });
   followConnection(store, service);
@@ -75,12 +86,6 @@ function releaseServices(store: TVStoreApi): void {
     _webSocketService?.disconnect(),
   );
   _mediaController?.dispose();
-  stopTimers(
-    store,
-    '_pairingMetadataInterval',
-    '_codeRetryTimer',
-    '_priceTableFetchTimeout',
-    '_streamingModeTimeout',
-  );
+  stopTimers(store, '_priceTableFetchTimeout', '_streamingModeTimeout');
   store.setState({ _webSocketService: null, _mediaController: null });
 }

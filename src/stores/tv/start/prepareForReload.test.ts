@@ -42,10 +42,12 @@ test('a screen comes to rest as soon as its decoder is free, and lives on when n
   expect(tv.state._rawMedias).toHaveLength(5);
 });
 
-test('without a player it waits three seconds for the decoder, and an abort ends it there', async () => {
+test('a player that keeps its decoder is waited for three seconds, and an abort ends it there', async () => {
   const abort = new AbortController();
   const isDone = vi.fn();
+  const { setState } = await store();
   void tv.state.prepareForReload(abort.signal).then(isDone);
+  setState({ _decoderReleaseResolver: null });
   await tv.pass(100);
   abort.abort();
   await tv.pass(2899);

@@ -73,7 +73,7 @@ function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '
 }
 
 async function stopWork(store: TVStoreApi): Promise<void> {
-  stopTimers(store, '_pairingMetadataInterval', '_priceTableFetchTimeout');
+  stopTimers(store, '_priceTableFetchTimeout');
   store.getState()._webSocketService?.disconnect();
   await restWorkers(store);
 }

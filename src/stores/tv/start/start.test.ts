@@ -112,3 +112,19 @@ test('a screen that is initialised again goes on with one connection, and stays 
 });
 
 const withoutDate = ({ token, userId, tvId }: typeof LOGIN) => ({ token, userId, tvId });
+
+test('a store that is reset has no connection and no login, until it is initialised again', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  const { tvId } = tv.state;
+  await tv.state.reset();
+  await tv.pass(10 * 60_000);
+  expect(tv.server.connections()).toEqual([]);
+  expect(tv.state).toMatchObject({ connected: false, authenticated: false, token: null, medias: [], tvId });
+
+  await tv.state.initialize(collectDeviceInfoForBackend());
+  tv.state.connect();
+  await tv.pass(10_000);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true, tvId });
+});

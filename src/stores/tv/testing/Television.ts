@@ -5,47 +5,53 @@ import { StandIn } from '../../../../simulator/service/StandIn';
 import { createMemoryDevice } from '../../../platform/memory';
 import type { TVStore } from '../state';
 import type { createTVStore } from '../tvStore';
+import { ClockedVideoPlayers } from './ClockedVideoPlayers';
+import { draw } from './drawing';
+
+type TelevisionStore = ReturnType<typeof createTVStore>;
+
+const START_MS = 10_000;
+const MOST_MS_AT_ONCE = 60_000;
 
 /**
- * A television with the whole player on it, and its server in the same process. It lives on the test's fake clock.
- * Every start loads the player anew, as a new process does, and finds what the device has stored.
+ * A television with the whole application on it, drawn as in a shop, and its server in the same process. It lives on the
+ * test's fake clock. Every start loads the player anew, as a new process does, and finds what the device has stored.
  */
 export class Television {
   /** How far the screen's clock is ahead of the server's. */
   clockErrorMs = 0;
   readonly server = new StandIn(() => Date.now() - this.clockErrorMs);
+  readonly films = new ClockedVideoPlayers();
+  /** The radio's. */
+  readonly sounds = new ClockedVideoPlayers();
   device = createMemoryDevice();
-  private store: ReturnType<typeof createTVStore> | null = null;
+  /** How often the player has restarted its own logic. */
+  reloads = 0;
+  private store: TelevisionStore | null = null;
+  private drawn: ReturnType<typeof draw> | null = null;
+  private wantsReload = false;
 
   get state(): TVStore {
     if (!this.store) throw new Error('The television is off');
     return this.store.getState();
   }
 
+  /** All that can be read on the screen. */
+  get text(): string {
+    return this.drawn?.text() ?? '';
+  }
+
   async start(): Promise<void> {
-    const { device } = this;
-    connectInProcess(device, this.server);
-    vi.resetModules();
-    vi.doMock('../../../platform/current', () => ({ current: device }));
-    const { useTVStore } = await import('../tvStore');
-    const { initializeApp } = await import('../../../hooks/app/initializeApp');
-    this.store = useTVStore;
-    void initializeApp();
-    await this.pass(10_000);
+    await this.load();
+    await this.pass(START_MS);
   }
 
   /** Without warning, as when somebody pulls the plug. */
-  async restart(): Promise<void> {
-    this.server.drop();
-    await this.pass(0);
-    const now = Date.now();
-    // Which also sets the clock back to where the test began.
-    vi.clearAllTimers();
-    vi.setSystemTime(now);
-    const { isReachable } = this.device.server;
-    this.device = this.device.restart();
-    this.device.server.isReachable = isReachable;
-    await this.start();
+  async restart(watch?: (store: TelevisionStore) => void): Promise<void> {
+    await this.switchOff();
+    await this.load();
+    if (this.store) watch?.(this.store);
+    await this.pass(START_MS);
   }
 
   /** What the server has heard of this type, the newest last. */
@@ -93,7 +99,68 @@ export class Television {
     );
   }
 
-  pass(ms: number): Promise<unknown> {
-    return vi.advanceTimersByTimeAsync(ms);
+  /** A logic that restarts itself is back within a minute. */
+  async pass(ms: number): Promise<void> {
+    for (let left = ms; ; left -= MOST_MS_AT_ONCE) {
+      await vi.advanceTimersByTimeAsync(Math.min(left, MOST_MS_AT_ONCE));
+      if (this.wantsReload) await this.reload();
+      if (left <= MOST_MS_AT_ONCE) return;
+    }
+  }
+
+  private async load(): Promise<void> {
+    const { device, films, sounds } = this;
+    connectInProcess(device, this.server);
+    const audioPlayers = { create: (source: string) => sounds.create({ source }) };
+    Object.assign(device, { videoPlayers: films, audioPlayers });
+    device.updater.reload = () => {
+      this.wantsReload = true;
+      return new Promise(() => undefined);
+    };
+    vi.resetModules();
+    vi.doMock('../../../platform/current', () => ({ current: device }));
+    vi.doMock('../../../platform/views/ImageView', () => import('./views'));
+    vi.doMock('../../../platform/views/VideoView', () => import('./views'));
+    this.store = (await import('../tvStore')).useTVStore;
+    const { SafeTVApp } = await import('../../../screens/SafeTVApp');
+    this.drawn = draw(SafeTVApp);
+  }
+
+  /** The package starts the newest logic that it has. */
+  private get newestLogic() {
+    const { updateId, isEmbeddedLaunch, pending } = this.device.updater;
+    return pending.isPending && pending.available
+      ? { updateId: pending.available.id, isEmbeddedLaunch: false }
+      : { updateId, isEmbeddedLaunch };
+  }
+
+  private async switchOff(): Promise<void> {
+    this.server.drop();
+    await vi.advanceTimersByTimeAsync(0);
+    const now = Date.now();
+    // Which also sets the clock back to where the test began.
+    vi.clearAllTimers();
+    vi.setSystemTime(now);
+    this.films.open.clear();
+    this.sounds.open.clear();
+    const { isReachable } = this.device.server;
+    const { newestLogic } = this;
+    this.device = this.device.restart();
+    Object.assign(this.device.updater, newestLogic);
+    this.device.server.isReachable = isReachable;
+    // What it still does at its end goes to the device that is no more.
+    this.drawn?.stop();
+    await vi.advanceTimersByTimeAsync(0);
+    vi.clearAllTimers();
+    vi.setSystemTime(now);
+  }
+
+  private async reload(): Promise<void> {
+    this.wantsReload = false;
+    this.reloads += 1;
+    await this.switchOff();
+    await this.load();
+    // Whoever looks at the screen next finds it as it was.
+    await vi.advanceTimersByTimeAsync(START_MS);
   }
 }

@@ -1,0 +1,89 @@
+import { memo, useMemo, useState } from 'react';
+import { type LayoutChangeEvent, StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import {
+  type CanvasOrientation,
+  canvasOrientationFromMode,
+  computeScale,
+  emptyLayout,
+  type LayoutDocument,
+  type LayoutSchema,
+  readLayoutSchema,
+  schemaForOrientation,
+  type Size,
+} from '../../services/layout/editorLayoutEngine';
+import { useOrientationStore } from '../../stores/orientationStore';
+import { CanvasBackgroundImage } from './CanvasBackgroundImage';
+import { CanvasCoordinatorProvider } from './canvas/CanvasCoordinatorProvider';
+import { PromoAnimation } from './canvas/PromoAnimation';
+import { PlayerBlock } from './PlayerBlock';
+
+interface LayoutPlayerProps {
+  document?: LayoutDocument | null;
+  /** Drawn when there is no document. */
+  schema?: LayoutSchema;
+}
+
+/** Draws a designed page as large as it fits, with black bars around it. */
+export const LayoutPlayer = memo(function LayoutPlayer({ document, schema }: LayoutPlayerProps) {
+  // Without a lock, the store follows the window, and that says nothing of how the screen hangs.
+  const mode = useOrientationStore((state) => (state.isLocked ? state.currentOrientation : null));
+  const orientation = canvasOrientationFromMode(mode);
+  const { canvas, blocks } = useMemo(() => {
+    const wanted = document ? schemaForOrientation(document, orientation) : schema;
+    const variant = readLayoutSchema(wanted ?? emptyLayout(orientation));
+    return { ...variant, blocks: [...variant.blocks].sort((a, b) => a.zIndex - b.zIndex) };
+  }, [document, schema, orientation]);
+
+  const { area, measure } = useArea(orientation);
+  const { scale, offsetX, offsetY, renderedWidth, renderedHeight } = computeScale(area.width, area.height, {
+    orientation,
+  });
+
+  return (
+    <View style={styles.root} onLayout={measure}>
+      {scale > 0 && (
+        <View
+          style={[
+            styles.canvas,
+            {
+              left: offsetX,
+              top: offsetY,
+              width: renderedWidth,
+              height: renderedHeight,
+              backgroundColor: canvas.backgroundColor,
+            },
+          ]}
+        >
+          {canvas.backgroundImage ? <CanvasBackgroundImage url={canvas.backgroundImage} /> : null}
+          <PromoAnimation value={canvas.promoAnimation}>
+            <CanvasCoordinatorProvider>
+              {blocks.map((block) => (
+                <PlayerBlock key={block.id} block={block} scale={scale} />
+              ))}
+            </CanvasCoordinatorProvider>
+          </PromoAnimation>
+        </View>
+      )}
+    </View>
+  );
+});
+
+/** What the player may fill. Until its first measurement it takes the window, which isn't turned with the picture. */
+function useArea(orientation: CanvasOrientation) {
+  const window = useWindowDimensions();
+  const [measured, setMeasured] = useState<Size | null>(null);
+  const measure = ({ nativeEvent }: LayoutChangeEvent) => {
+    const { width, height } = nativeEvent.layout;
+    if (width <= 0 || height <= 0) return;
+    setMeasured((known) => (known?.width === width && known.height === height ? known : { width, height }));
+  };
+  const isTurned = orientation === 'portrait' && window.width >= window.height;
+  const ofWindow: Size = isTurned ? { width: window.height, height: window.width } : window;
+  return { area: measured ?? ofWindow, measure };
+}
+
+const styles = StyleSheet.create({
+  root: { flex: 1, backgroundColor: '#000', overflow: 'hidden' },
+  canvas: { position: 'absolute', overflow: 'hidden' },
+});

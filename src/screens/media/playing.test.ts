@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { samplePlaylist } from '../../../simulator/service/media/playlists';
+import type { FilmTrouble } from '../../stores/tv/testing/ClockedVideoPlayers';
+import { Television } from '../../stores/tv/testing/Television';
+
+const MINUTE = 60_000;
+const [PICTURE, FILM, OTHER_FILM] = [1, 2, 4];
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 5, 2, 50) });
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined);
+  }
+});
+afterEach(() => void vi.useRealTimers());
+
+interface Proof {
+  mediaId: string;
+  startedAt: string;
+  viewTimeSec: number;
+}
+
+/** A paired screen with these samples of the service for a playlist; each lasts ten seconds. */
+async function start(numbers: readonly number[], trouble?: FilmTrouble) {
+  const tv = new Television();
+  if (trouble) tv.films.troubles.set('.mp4', trouble);
+  await tv.start();
+  await tv.pair();
+  const samples = samplePlaylist();
+  const [screen] = tv.server.screens.all();
+  if (!screen) throw new Error('No screen');
+  screen.playlist = numbers.flatMap((number, order) => {
+    const item = samples.find(({ id }) => id === `amostra-${number}`);
+    return item ? [{ ...item, order, displayDuration: 10 }] : [];
+  });
+  await tv.state.refreshMediasNow('test', true);
+  return tv;
+}
+
+/** Those that the service still holds, the newest last. */
+function proofs(tv: Television): Proof[] {
+  const { latest } = tv.server.reports.of('/api/metrics/play/batch');
+  return [...latest].reverse().flatMap(({ body }) => (body as { events: Proof[] }).events);
+}
+
+const shown = (tv: Television, count: number) =>
+  proofs(tv)
+    .slice(-count)
+    .map(({ mediaId, viewTimeSec }) => `${mediaId.replace('amostra-', '')}: ${viewTimeSec}`)
+    .sort();
+
+test.each<[string, number[], FilmTrouble | undefined, string[], number]>([
+  ['an image that follows itself', [PICTURE, PICTURE, FILM], undefined, ['1: 10', '1: 10', '2: 10'], 0],
+  ['a film that is first and last', [FILM, OTHER_FILM, FILM], undefined, ['2: 10', '2: 10', '4: 10'], 0],
+  ['a film that can’t be decoded', [PICTURE, FILM], 'broken', ['1: 10', '1: 10'], 1],
+  ['a film that always stands still', [PICTURE, FILM], 'stuck', ['1: 10', '2: 15'], 0],
+  ['a film that never says that it is over', [PICTURE, FILM], 'endless', ['1: 10', '2: 12'], 0],
+])('%s leaves everything its turn', async (_, numbers, trouble, expected, reloads) => {
+  const tv = await start(numbers, trouble);
+  await tv.pass(9 * MINUTE);
+  expect(shown(tv, expected.length)).toEqual(expected);
+  expect(tv.reloads).toBe(reloads);
+});
+
+test('a night in which no restart succeeds leaves no item standing', async () => {
+  const tv = await start([PICTURE, FILM]);
+  const reload = vi.fn(async () => undefined);
+  tv.device.updater.reload = reload;
+  const starts = new Set<number>();
+  await tv.pass(5 * MINUTE);
+  tv.loseNetwork();
+  await tv.pass(30 * MINUTE);
+  tv.findNetwork();
+  for (let minute = 0; minute < 20; minute++) {
+    await tv.pass(MINUTE);
+    for (const { startedAt } of proofs(tv)) starts.add(Date.parse(startedAt));
+  }
+  expect(reload).toHaveBeenCalledOnce();
+  const times = [...starts].sort((a, b) => a - b);
+  const gaps = times.slice(1).map((time, i) => time - (times[i] ?? 0));
+  // The platform gets its time for the restart.
+  expect(Math.max(...gaps)).toBeLessThan(35_000);
+});

@@ -1,0 +1,49 @@
+import { guarded } from '../../../lib/guarded';
+import { asRecord } from '../../../lib/records';
+import type { KeyValueStore } from '../../../platform';
+import { getLogger } from '../../logging/getLogger';
+import { inferTypeFromUrl } from '../../media/urls';
+import { isStoredMedia } from '../StoredMediaList';
+
+const log = getLogger('media-cache');
+
+const MARKER_KEY = '@media_cache_migration_type_fix_v1';
+/** Earlier versions of the player stored each media under a key of its own. */
+const LEGACY_PREFIX = '@media_cache_';
+
+/** Corrects, once in the life of a screen, the types that earlier versions have stored. Never rejects. */
+export async function migrateInvalidTypes(storage: KeyValueStore): Promise<void> {
+  await guarded(log.error, 'Migration failed', async () => {
+    if ((await storage.get(MARKER_KEY)) === 'done') return;
+    const keys = (await storage.keys()).filter((key) => key.startsWith(LEGACY_PREFIX) && key !== MARKER_KEY);
+    const stored = keys.length > 0 ? await storage.getMany(keys) : new Map<string, string>();
+    const corrected = new Map([...stored].flatMap(([key, text]) => correct(key, text)));
+    if (corrected.size > 0) await storage.setMany(corrected);
+    await storage.set(MARKER_KEY, 'done');
+    log.info('Migration completed successfully', {
+      totalKeys: keys.length,
+      correctedCount: corrected.size,
+    });
+  });
+}
+
+/** The entry as it has to be, or nothing when it is right or can't be read. */
+function correct(key: string, text: string): [key: string, text: string][] {
+  const media = parse(text);
+  if (!isStoredMedia(media)) {
+    log.warn('Invalid cache entry schema - skipping', { key });
+    return [];
+  }
+  const type = inferTypeFromUrl(media.url);
+  if (media.type === type) return [];
+  log.warn('Found invalid type in cache', { id: media.id.slice(0, 8), from: media.type, to: type });
+  return [[key, JSON.stringify({ ...media, type })]];
+}
+
+function parse(text: string): unknown {
+  try {
+    return asRecord(JSON.parse(text));
+  } catch {
+    return null;
+  }
+}

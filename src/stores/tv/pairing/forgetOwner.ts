@@ -1,0 +1,68 @@
+/** What the screen holds of its account goes before another one has it, in memory as on the disk. */
+import { guarded } from '../../../lib/guarded';
+import { getLogger } from '../../../services/logging/getLogger';
+import { persistenceService } from '../../../services/persistenceService';
+import { useLocalModeStore } from '../../localModeStore';
+import { endSession } from '../session';
+import type { TVStoreApi } from '../state';
+import { stopTimers } from '../stopTimers';
+import { forgetAccount } from '../workers';
+
+const log = getLogger('tv-factory-reset');
+
+/** Leaves the screen its identity and its connection. To be called while `removalInProgress` is set. Never rejects. */
+export async function forgetOwner(store: TVStoreApi): Promise<void> {
+  await forgetInMemory(store);
+  await forgetAccount(store);
+  await wipeStorage();
+  // What was chosen went with everything else, and the screen waits for another account.
+  await useLocalModeStore.getState().setMode('account');
+}
+
+/** A login that was lost leaves its playlist for the day when it comes back, but not for another account. */
+export async function makeRoomFor(store: TVStoreApi, userId: string): Promise<void> {
+  const last = store.getState().userId ?? (await persistenceService.getCompleteState())?.userId;
+  if (!last || last === userId || store.getState().removalInProgress) return;
+  log.info('Outra conta assume a tela — limpando a anterior');
+  store.setState({ removalInProgress: true });
+  try {
+    await forgetOwner(store);
+  } finally {
+    store.setState({ removalInProgress: false });
+  }
+}
+
+/** Comes first: from here on nothing of the old owner is to be seen, however long the rest takes. */
+async function forgetInMemory(store: TVStoreApi): Promise<void> {
+  stopTimers(store, '_priceTableFetchTimeout');
+  // The stored login goes last: a power cut in between must not leave pictures on a screen without an owner.
+  endSession(store, { keepStored: true });
+  store.setState({
+    medias: [],
+    _rawMedias: [],
+    currentMediaIndex: 0,
+    configMode: 'playlist',
+    priceTable: null,
+    priceTableCache: null,
+    error: null,
+  });
+  // The engine would bring the old playlist back at its next look at the schedules.
+  await guarded(log.warn, 'Falha ao esvaziar a playlist em reprodução', () =>
+    store.getState()._mediaController?.setMedias([]),
+  );
+}
+
+async function wipeStorage(): Promise<void> {
+  const wipes = [
+    () => persistenceService.clearAllData(),
+    () => persistenceService.clearCompleteState(),
+    () => persistenceService.clearAuthData(),
+  ];
+  for (const wipe of wipes) {
+    const isDone = await guarded(log.warn, 'Falha ao limpar persistência', async () => {
+      await wipe();
+      return true;
+    });
+    if (isDone) return;
+  }
+}

@@ -1,0 +1,12 @@
+import { useEffect, useEffectEvent } from 'react';
+
+import type { ImageViewProps } from '../../../platform/views';
+
+/** Pictures that are there as soon as they are asked for. */
+export function ImageView({ source, onLoad }: ImageViewProps) {
+  const tell = useEffectEvent(() => onLoad?.());
+  useEffect(() => tell(), [source]);
+  return null;
+}
+
+export const VideoView = () => null;
