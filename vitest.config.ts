@@ -11,8 +11,8 @@ export default defineConfig({
     restoreMocks: true,
     silent: 'passed-only',
     // Whole players run in these tests, also on machines that are busy with something else.
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     unstubGlobals: true,
   },
 });

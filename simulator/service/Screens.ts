@@ -48,6 +48,8 @@ export type Identity = { kind: 'accepted'; screen: Screen } | { kind: 'expired' 
 
 /** Who the screens are, which account they belong to, and what proves it. */
 export class Screens {
+  /** What a screen gets that nobody has given a playlist yet. */
+  firstPlaylist: Playlist = samplePlaylist();
   private readonly screens = new Map<string, Screen>();
   private readonly endedPairings = new Set<string>();
   private readonly memory: ScreenMemory;
@@ -150,7 +152,7 @@ export class Screens {
   private ensure(tvId: string): Screen {
     const known = this.screens.get(tvId);
     if (known) return known;
-    const settings = { name: `TV ${this.screens.size + 1}`, playlist: samplePlaylist() };
+    const settings = { name: `TV ${this.screens.size + 1}`, playlist: this.firstPlaylist };
     const remembered = this.memory.recall(tvId) ?? settings;
     const screen: Screen = { tvId, code: null, pairing: null, device: {}, ...remembered };
     this.screens.set(tvId, screen);

@@ -24,6 +24,7 @@ interface Proof {
 /** A paired screen with these samples of the service for a playlist; each lasts ten seconds. */
 async function start(numbers: readonly number[], trouble?: FilmTrouble) {
   const tv = new Television();
+  tv.films.duration = 10;
   if (trouble) tv.films.troubles.set('.mp4', trouble);
   await tv.start();
   await tv.pair();

@@ -10,7 +10,7 @@ export type FilmTrouble = 'broken' | 'stuck' | 'endless';
 /** Players whose films take their time, by the test's clock. */
 export class ClockedVideoPlayers implements VideoPlayers {
   /** In seconds, whatever the film. */
-  duration = 10;
+  duration = 60;
   /** By a part of the film's address. */
   readonly troubles = new Map<string, FilmTrouble>();
   /** Those that hold a decoder. */

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 
 import { connectInProcess } from '../../../../simulator/service/inProcess';
+import { samplePlaylist } from '../../../../simulator/service/media/playlists';
 import { StandIn } from '../../../../simulator/service/StandIn';
 import { createMemoryDevice } from '../../../platform/memory';
 import type { TVStore } from '../state';
@@ -30,6 +31,17 @@ export class Television {
   private store: TelevisionStore | null = null;
   private drawn: ReturnType<typeof draw> | null = null;
   private wantsReload = false;
+
+  constructor() {
+    // Long items: a day of the usual ones would take minutes.
+    const { duration } = this.films;
+    this.server.screens.firstPlaylist = samplePlaylist().map((item) => ({
+      ...item,
+      displayDuration: duration,
+      ...(item.type === 'video' && { duration }),
+    }));
+  }
+  private giveTimersBack: () => void = () => undefined;
 
   get state(): TVStore {
     if (!this.store) throw new Error('The television is off');
@@ -108,6 +120,13 @@ export class Television {
     }
   }
 
+  /** The logic stands still, and finds everything at once that fell due meanwhile. */
+  async freeze(ms: number): Promise<void> {
+    const clock: unknown = Reflect.get(setTimeout, 'clock');
+    (clock as { jump(ms: number): void }).jump(ms);
+    await vi.advanceTimersByTimeAsync(0);
+  }
+
   private async load(): Promise<void> {
     const { device, films, sounds } = this;
     connectInProcess(device, this.server);
@@ -117,6 +136,7 @@ export class Television {
       this.wantsReload = true;
       return new Promise(() => undefined);
     };
+    this.giveTimersBack = device.timers.takeOver();
     vi.resetModules();
     vi.doMock('../../../platform/current', () => ({ current: device }));
     vi.doMock('../../../platform/views/ImageView', () => import('./views'));
@@ -137,6 +157,7 @@ export class Television {
   private async switchOff(): Promise<void> {
     this.server.drop();
     await vi.advanceTimersByTimeAsync(0);
+    this.giveTimersBack();
     const now = Date.now();
     // Which also sets the clock back to where the test began.
     vi.clearAllTimers();
@@ -158,7 +179,11 @@ export class Television {
   private async reload(): Promise<void> {
     this.wantsReload = false;
     this.reloads += 1;
+    const { applicationState, intents } = this.device;
     await this.switchOff();
+    // What lies in front of the player stays there.
+    this.device.applicationState.current = applicationState.current;
+    this.device.intents.refusesReturn = intents.refusesReturn;
     await this.load();
     // Whoever looks at the screen next finds it as it was.
     await vi.advanceTimersByTimeAsync(START_MS);
