@@ -14,6 +14,8 @@ const NATIVE_GENERATION = '2';
 /** 1.2.3 gives 10203: a television refuses a package whose number is not higher. */
 const versionCode = version.split('.').reduce((code, part) => code * 100 + Number(part), 0);
 
+const BLACK = '#000000';
+
 /**
  * The build's settings come from the environment:
  * APP_VARIANT          "development" makes a build that talks to the development host
@@ -44,8 +46,10 @@ export default {
   platforms: ['android', 'web'],
   orientation: 'default',
   icon: './assets/icon.png',
+  // A shop sees the start every morning: it goes from black to the playlist.
+  backgroundColor: BLACK,
   android: {
-    package: 'com.quenvaris.tv',
+    package: 'com.quenvaris.app',
     versionCode,
     // Tokens lie in private files: they must not travel into a cloud backup.
     allowBackup: false,
@@ -53,6 +57,9 @@ export default {
   web: { bundler: 'metro', output: 'single', favicon: './assets/favicon.png', lang: 'pt-BR' },
   plugins: [
     ['@react-native-tvos/config-tv', { isTV: true, androidTVBanner: './assets/tv-banner.png' }],
+    // Brings the permission without which Android names no networks.
+    'react-native-wifi-reborn',
+    ['expo-splash-screen', { image: './assets/splash-icon.png', imageWidth: 200, backgroundColor: BLACK }],
     withRoomyStorage,
   ],
   runtimeVersion: NATIVE_GENERATION,

@@ -2,7 +2,7 @@
 export interface Figure {
   name: string;
   value: number;
-  unit: 'ms' | 'KB' | 'writes';
+  unit: 'ms' | 'KB' | 'writes' | 'renders';
   bare?: { what: string; value: number };
 }
 

@@ -5,7 +5,7 @@ import path from 'node:path';
 import { promisify } from 'node:util';
 import { createContext, Script } from 'node:vm';
 
-import { heapKB, medianMs, type Figure } from './Figure';
+import { heapKB, type Figure } from './Figure';
 
 const root = path.join(import.meta.dirname, '..');
 
@@ -16,19 +16,19 @@ export async function figures(): Promise<Figure[]> {
     const build = async (entry: string): Promise<Bundle> => {
       const name = path.join(folder, path.basename(entry));
       const [bytecode, source] = await Promise.all([
-        bundle(entry, `${name}.hbc`, '--bytecode'),
+        bundle(entry, `${name}.hbc`, { isBytecode: true }),
         bundle(entry, `${name}.js`),
       ]);
       return { bytecodeKB: bytecode.length / 1024, script: new Script(source.toString()) };
     };
     const [player, empty, valibot, inUse, index] = await Promise.all([
-      bundle('src/appEntry.ts', path.join(folder, 'player.hbc'), '--bytecode'),
-      bundle('bench/emptyPlayer.tsx', path.join(folder, 'empty.hbc'), '--bytecode'),
+      bundle('src/appEntry.ts', path.join(folder, 'player.hbc'), { isBytecode: true }),
+      bundle('bench/emptyPlayer.tsx', path.join(folder, 'empty.hbc'), { isBytecode: true }),
       build('node_modules/valibot/dist/index.mjs'),
       build('src/contracts/playerSchemas.ts'),
       build('src/contracts/contractSchemasIndex.ts'),
     ]);
-    const bare = await weigh(valibot);
+    const bare = weigh(valibot);
     return [
       {
         name: "the television's bundle",
@@ -36,8 +36,8 @@ export async function figures(): Promise<Figure[]> {
         unit: 'KB',
         bare: { what: 'one that shows nothing', value: empty.length / 1024 },
       },
-      ...added("the player's schemas", await weigh(inUse), bare),
-      ...added('the index of all schemas', await weigh(index), bare),
+      ...added("the player's schemas", weigh(inUse), bare),
+      ...added('the index of all schemas', weigh(index), bare),
     ];
   } finally {
     await rm(folder, { recursive: true });
@@ -51,41 +51,50 @@ interface Bundle {
 
 interface Weight {
   bytecode: number;
-  start: number;
   heap: number;
 }
 
 function added(by: string, whole: Weight, valibot: Weight): Figure[] {
-  const figure = (what: keyof Weight, unit: Figure['unit']): Figure => ({
+  const figure = (what: keyof Weight): Figure => ({
     name: `${what} added by ${by}`,
     value: whole[what] - valibot[what],
-    unit,
+    unit: 'KB',
     bare: { what: 'Valibot alone', value: valibot[what] },
   });
-  return [figure('bytecode', 'KB'), figure('start', 'ms'), figure('heap', 'KB')];
+  return [figure('bytecode'), figure('heap')];
 }
 
-async function weigh({ bytecodeKB, script }: Bundle): Promise<Weight> {
+function weigh({ bytecodeKB, script }: Bundle): Weight {
   const run = () => {
     const globals = createContext({ performance, setTimeout });
     script.runInContext(globals);
     return globals;
   };
-  // The first run compiles what the television gets compiled; the median leaves it out.
-  const start = await medianMs(run);
+  // The first run compiles what the television gets compiled.
+  run();
   // One run alone would drown in what else the heap gains and loses meanwhile.
   const before = heapKB();
   const running = Array.from({ length: 20 }, run);
   const heap = (heapKB() - before) / running.length;
   running.length = 0;
-  return { bytecode: bytecodeKB, start, heap };
+  return { bytecode: bytecodeKB, heap };
 }
 
-async function bundle(entry: string, output: string, ...options: string[]): Promise<Buffer> {
+interface BundleOptions {
+  platform?: 'android' | 'web';
+  isBytecode?: boolean;
+}
+
+/** What the bundler makes of a file and all that it needs. */
+export async function bundle(
+  entry: string,
+  output: string,
+  { platform = 'android', isBytecode = false }: BundleOptions = {},
+): Promise<Buffer> {
   const expo = path.join(root, 'node_modules', '.bin', 'expo');
-  const target = ['--platform', 'android', '--dev', 'false'];
+  const target = ['--platform', platform, '--dev', 'false', ...(isBytecode ? ['--bytecode'] : [])];
   const files = ['--entry-file', entry, '--bundle-output', output];
-  await promisify(execFile)(expo, ['export:embed', ...target, ...files, ...options], {
+  await promisify(execFile)(expo, ['export:embed', ...target, ...files], {
     cwd: root,
     env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' },
   });

@@ -1,9 +1,6 @@
-import path from 'node:path';
-
-import { startVitest } from 'vitest/node';
-
-import type { QuietHour } from './disk/quietHour';
+import type {} from './disk/quietHour';
 import type { Figure } from './Figure';
+import { runInVitest } from './inVitest';
 
 const PAGE_KB = 4;
 /** Of the table and of its index, for each write, as measured with SQLite on the writes of such an hour. */
@@ -11,7 +8,9 @@ const PAGES_BESIDE_THE_TEXTS = 4;
 
 /** What an hour of quiet playing costs the flash, of which a cheap television has little to spare. */
 export async function figures(): Promise<Figure[]> {
-  const { itemsShown, writes } = await playForAnHour();
+  const { quietHour } = await runInVitest('bench/disk/quietHour.ts');
+  if (!quietHour) throw new Error('The hour has left no figures.');
+  const { itemsShown, writes } = quietHour;
   const pages = writes.map((length) => PAGES_BESIDE_THE_TEXTS + Math.ceil(length / 1024 / PAGE_KB));
   return [
     {
@@ -27,19 +26,4 @@ export async function figures(): Promise<Figure[]> {
       bare: { what: 'the texts alone', value: writes.reduce((sum, length) => sum + length, 0) / 1024 },
     },
   ];
-}
-
-/** The fake clock and the drawn player are those of the tests. */
-async function playForAnHour(): Promise<QuietHour> {
-  const vitest = await startVitest('test', [], {
-    root: path.join(import.meta.dirname, '..'),
-    include: ['bench/disk/quietHour.ts'],
-    watch: false,
-    reporters: [{}],
-  });
-  const [hour] = vitest.state.getTestModules().flatMap((module) => [...module.children.allTests()]);
-  const result = hour?.meta().quietHour;
-  await vitest.close();
-  if (!result) throw new Error(`The hour didn't pass: ${hour?.result().errors?.[0]?.message ?? ''}`);
-  return result;
 }

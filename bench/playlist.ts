@@ -6,7 +6,7 @@ import { makeRooms } from '../src/services/mediaCache/rooms';
 import { MediaCacheService } from '../src/services/mediaCacheService';
 import { medianMs, type Figure } from './Figure';
 
-const SIZES = [10, 100, 1000];
+const SIZES = [10, 100, 1000] as const;
 
 const playlistOf = (size: number): Media[] =>
   Array.from({ length: size }, (_, i) => ({
@@ -51,6 +51,7 @@ async function start(size: number) {
 
 export async function figures(): Promise<Figure[]> {
   const all: Figure[] = [];
+  const messages = new Map<number, number>();
   for (const size of SIZES) {
     const { device, controller, refresh, list, shown } = await start(size);
     const copy = {
@@ -64,6 +65,7 @@ export async function figures(): Promise<Figure[]> {
       void controller.setMedias(turned);
       if (shown()[0]?.id !== turned[0]?.id) throw new Error('The new list is not the one that plays.');
     });
+    messages.set(size, message);
     await refresh(turned);
 
     const looks: string[] = [];
@@ -84,5 +86,12 @@ export async function figures(): Promise<Figure[]> {
       { name: `A refresh that changes nothing, ${size} items`, value: unchanged, unit: 'ms', bare: copy },
     );
   }
+  const [small, , large] = SIZES;
+  all.push({
+    name: `A new list of ${large} items beside one of ${small}`,
+    value: messages.get(large) ?? Number.NaN,
+    unit: 'ms',
+    bare: { what: `${small} items`, value: messages.get(small) ?? Number.NaN },
+  });
   return all;
 }

@@ -1,9 +1,10 @@
 import { readdirSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 
 import type { Figure } from './Figure';
 
-const HELPERS = ['run.ts', 'Figure.ts'];
+const HELPERS = ['run.ts', 'Figure.ts', 'inVitest.ts'];
 
 function line({ name, value, unit, bare }: Figure): string {
   // How much later something came can be less than nothing.
@@ -13,7 +14,7 @@ function line({ name, value, unit, bare }: Figure): string {
 }
 
 function amount(value: number, unit: Figure['unit']): string {
-  if (unit === 'ms' && Math.abs(value) < 0.1) return `${(value * 1000).toFixed(1)} µs`;
+  if (unit === 'ms' && value !== 0 && Math.abs(value) < 0.1) return `${(value * 1000).toFixed(1)} µs`;
   return `${value.toFixed(value < 100 ? 1 : 0)} ${unit}`;
 }
 
@@ -38,4 +39,9 @@ for (const theme of themes) {
   const { figures } = (await import(`./${theme}.ts`)) as { figures: () => Promise<Figure[]> };
   for (const figure of await figures()) print(line(figure));
 }
+// Waits count as work: on a busy machine only what stands side by side can be compared.
+const load = os.loadavg().map((average) => average.toFixed(1));
+print(
+  `\nThe machine's load in the last 1, 5 and 15 minutes: ${load.join(', ')}, on ${os.cpus().length} cores.`,
+);
 process.exit(0);

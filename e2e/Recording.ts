@@ -5,6 +5,7 @@ import { mediaFile } from '../simulator/service/media/files';
 /** Something that filled the screen for a while; null for whatever is none of the wanted pictures, such as black. */
 export interface Scene {
   file: string | null;
+  isBlack: boolean;
   /** On the clock of the machine, in milliseconds. */
   from: number;
   to: number;
@@ -19,6 +20,7 @@ interface Frame {
 const SIZE = { width: 64, height: 36 };
 /** Of 255, on average: what a film moves, and what a picture loses when it is packed. */
 const MOST_DIFFERENCE = 20;
+const BRIGHTEST_BLACK = 2;
 
 /** Every frame that the browser has put on its screen, whatever the page believes of itself. */
 export class Recording {
@@ -50,13 +52,15 @@ export class Recording {
   async stop(files: readonly string[]): Promise<Scene[]> {
     await this.session.send('Page.stopScreencast');
     const at = Date.now();
-    const names = await this.recognize(files);
+    const seen = await this.recognize(files);
     const scenes: Scene[] = [];
     this.frames.forEach((frame, i) => {
-      const file = names[i] ?? null;
+      const { file, isBlack } = seen[i] ?? { file: null, isBlack: false };
       const last = scenes.at(-1);
       if (last) last.to = frame.at;
-      if (last?.file !== file) scenes.push({ file, from: frame.at, to: at });
+      if (last?.file !== file || last.isBlack !== isBlack) {
+        scenes.push({ file, isBlack, from: frame.at, to: at });
+      }
     });
     const last = scenes.at(-1);
     if (last) last.to = at;
@@ -64,7 +68,7 @@ export class Recording {
   }
 
   /** A browser is the nearest thing that can read pictures and films. */
-  private async recognize(files: readonly string[]): Promise<(string | null)[]> {
+  private async recognize(files: readonly string[]): Promise<Pick<Scene, 'file' | 'isBlack'>[]> {
     const reader = await this.browser.newPage();
     const wanted = files.map((file) => ({
       file,
@@ -73,8 +77,8 @@ export class Recording {
     }));
     // The benchmark's runner marks every function with a helper that the page doesn't have.
     await reader.evaluate('globalThis.__name = (marked) => marked');
-    const names = await reader.evaluate(
-      async ({ wanted, jpegs, size, mostDifference }) => {
+    const seen = await reader.evaluate(
+      async ({ wanted, jpegs, size, mostDifference, brightestBlack }) => {
         const canvas = new OffscreenCanvas(size.width, size.height);
         const context = canvas.getContext('2d', { willReadFrequently: true });
         const pixels = (picture: CanvasImageSource) => {
@@ -100,7 +104,7 @@ export class Recording {
         for (const { file, type, base64 } of wanted) {
           references.push({ file, data: pixels(await load(type, base64)) });
         }
-        const names: (string | null)[] = [];
+        const seen: { file: string | null; isBlack: boolean }[] = [];
         for (const jpeg of jpegs) {
           const data = pixels(await load('image/jpeg', jpeg));
           const alike = references.find(
@@ -109,13 +113,21 @@ export class Recording {
                 data.length <
               mostDifference,
           );
-          names.push(alike?.file ?? null);
+          // Every fourth number is the opacity, which is full.
+          const isBlack = data.every((value, i) => i % 4 === 3 || value <= brightestBlack);
+          seen.push({ file: alike?.file ?? null, isBlack });
         }
-        return names;
+        return seen;
       },
-      { wanted, jpegs: this.frames.map(({ jpeg }) => jpeg), size: SIZE, mostDifference: MOST_DIFFERENCE },
+      {
+        wanted,
+        jpegs: this.frames.map(({ jpeg }) => jpeg),
+        size: SIZE,
+        mostDifference: MOST_DIFFERENCE,
+        brightestBlack: BRIGHTEST_BLACK,
+      },
     );
     await reader.close();
-    return names;
+    return seen;
   }
 }

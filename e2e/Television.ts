@@ -6,6 +6,7 @@ import { chromium, type Browser, type Page } from 'playwright-core';
 
 import { startSimulator, type Simulator } from '../simulator/server';
 import { Recording } from './Recording';
+import { SoundRecording } from './SoundRecording';
 
 const PAGE_FOLDER = path.resolve(String(process.env['PAGE_FOLDER'] ?? 'dist/web'));
 const VIEWPORT = { width: 1280, height: 720 };
@@ -19,8 +20,11 @@ export class Television {
     private page: Page,
   ) {}
 
-  /** With a clock of its own, the page's timers can run ahead of the films: see `wait`. */
-  static async start({ hasOwnClock = false } = {}): Promise<Television> {
+  /**
+   * With a clock of its own, the page's timers can run ahead of the films: see `wait`. Its owner has chosen an account,
+   * unless it is new.
+   */
+  static async start({ hasOwnClock = false, isNew = false } = {}): Promise<Television> {
     const folder = await mkdtemp(path.join(os.tmpdir(), 'television-'));
     const simulator = await startSimulator({ port: 0, folder, pageFolder: PAGE_FOLDER });
     const browser = await chromium.launch({
@@ -29,7 +33,13 @@ export class Television {
     const page = await browser.newPage({ viewport: VIEWPORT });
     if (hasOwnClock) await page.clock.install();
     await page.goto(simulator.address);
-    return new Television(folder, simulator, browser, page);
+    const tv = new Television(folder, simulator, browser, page);
+    await tv.shows('Como você quer usar este aplicativo?');
+    if (!isNew) {
+      await tv.press('ArrowRight');
+      await tv.press('Enter');
+    }
+    return tv;
   }
 
   get service() {
@@ -50,11 +60,29 @@ export class Television {
     );
   }
 
+  /** Waits until this text stands somewhere on the screen. */
+  async shows(text: string): Promise<void> {
+    await this.page.getByText(text).first().waitFor({ timeout: 30_000 });
+  }
+
   /** The code that the screen shows, read as a person reads it. */
   async pairingCode(): Promise<string> {
     const box = this.page.getByLabel(/^Código de pareamento: /).first();
     await box.waitFor({ timeout: 30_000 });
     return (await box.getAttribute('aria-label'))?.replace(/\D/g, '') ?? '';
+  }
+
+  /** A phone in the same network, which has opened the address that the screen shows. */
+  async openPhone(): Promise<Page> {
+    const address = await this.page.getByText(/^127\.0\.0\.1:\d+$/).textContent({ timeout: 30_000 });
+    const phone = await this.browser.newPage({ viewport: { width: 390, height: 844 } });
+    await phone.goto(`http://${address}`);
+    return phone;
+  }
+
+  /** What this label says of the element that has it. */
+  async reads(label: RegExp): Promise<string> {
+    return (await this.page.getByLabel(label).first().textContent({ timeout: 30_000 })) ?? '';
   }
 
   /** The page goes without a word, as a process does when the power goes, and starts again. */
@@ -72,6 +100,9 @@ export class Television {
     this.page = await this.browser.newPage({ viewport: VIEWPORT });
     // Recordings end where the browser changes from one site to another.
     await this.page.goto(new URL('favicon.ico', address).href);
+    // Its frames count too, and a television is black before it starts.
+    await this.page.evaluate(() => document.documentElement.replaceChildren());
+    await this.page.evaluate(() => (document.documentElement.style.background = '#000'));
     const recording = await this.record();
     if (html !== undefined) {
       await this.page.route(address, (route) => route.fulfill({ contentType: 'text/html', body: html }));
@@ -90,6 +121,11 @@ export class Television {
     return Recording.start(this.browser, this.page);
   }
 
+  /** From now on, everything that can be heard. */
+  recordSound(): Promise<SoundRecording> {
+    return SoundRecording.start(this.page);
+  }
+
   /** Lets time pass on the page's own clock, at once. Films stand still meanwhile. */
   wait(seconds: number): Promise<void> {
     return this.page.clock.runFor(seconds * 1000);
@@ -99,6 +135,12 @@ export class Television {
   async press(key: string): Promise<string | null> {
     await this.page.keyboard.press(key);
     return this.page.locator(':focus').getAttribute('aria-label');
+  }
+
+  /** Into the next field that gets the focus. */
+  async type(text: string): Promise<void> {
+    await this.page.locator('input:focus').waitFor();
+    await this.page.keyboard.type(text);
   }
 
   /** The element that plays the films, to look at it or to make it misbehave. */

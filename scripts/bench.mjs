@@ -3,7 +3,8 @@ import { buildPage } from './page.mjs';
 import { ensureChromium, ensurePackages, run } from './setup.mjs';
 
 const themes = process.argv.slice(2);
-const env = {};
+// As in the shops: a developer's build says more in its log.
+const env = { APP_VARIANT: 'production' };
 ensurePackages();
 // The other figures need no browser.
 if (themes.length === 0 || themes.includes('screen')) {

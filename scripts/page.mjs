@@ -34,6 +34,8 @@ export function buildPage() {
   console.log('Building the page...');
   if (exportBundle('web', pageFolder) !== 0) giveUp('The page could not be built: the reason stands above.');
   bringFont(pageFolder);
+  // As a television's window, which is black before the player has drawn anything.
+  addToHead(pageFolder, '<style>html { background: #000 }</style>');
   writeFileSync(stamp, hash);
 }
 
@@ -46,9 +48,12 @@ export function bringFont(folder) {
       filter: (file) => !path.extname(file) || /latin\.css$|-latin-\d+-normal\.woff2$/.test(file),
     });
   }
+  addToHead(folder, '<link rel="stylesheet" href="/roboto/latin.css" />');
+}
+
+function addToHead(folder, html) {
   const index = path.join(folder, 'index.html');
-  const link = '<link rel="stylesheet" href="/roboto/latin.css" />';
-  writeFileSync(index, readFileSync(index, 'utf8').replace('</head>', `${link}</head>`));
+  writeFileSync(index, readFileSync(index, 'utf8').replace('</head>', `${html}</head>`));
 }
 
 /** Has the bundler write a platform's bundle into a folder; gives its exit code. */

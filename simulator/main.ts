@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import { networkInterfaces } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 
@@ -22,7 +23,18 @@ function readOptions(): SimulatorOptions {
   }
   const port = Number(values.port);
   if (!/^\d+$/.test(values.port) || port > 65_535) giveUp(`'${values.port}' is no port: use 0 to 65535.`, 2);
-  return { port, folder: path.resolve(values.folder), pageFolder: path.resolve(values.page) };
+  return {
+    port,
+    folder: path.resolve(values.folder),
+    pageFolder: path.resolve(values.page),
+    ...(values.phones && { phoneHost: networkAddress() }),
+  };
+}
+
+function networkAddress(): string {
+  const addresses = Object.values(networkInterfaces()).flatMap((each) => each ?? []);
+  const found = addresses.find(({ family, internal }) => family === 'IPv4' && !internal);
+  return found?.address ?? giveUp('This machine has no address on a network that a phone could reach.', 1);
 }
 
 function readArguments() {
@@ -32,6 +44,7 @@ function readArguments() {
         port: { type: 'string', default: '8420' },
         folder: { type: 'string', default: path.join(root, '.simulator') },
         page: { type: 'string', default: path.join(root, 'dist', 'web') },
+        phones: { type: 'boolean', default: false },
         help: { type: 'boolean', default: false },
       },
     });

@@ -22,6 +22,8 @@ export interface SimulatorOptions {
   folder: string;
   /** The player, built for a browser. */
   pageFolder: string;
+  /** Where phones find the television. Everything else stays on this machine. */
+  phoneHost?: string;
   /** Somebody has deleted the television's disk, or too much of it to go on. */
   onDiskLost?: () => void;
 }
@@ -35,7 +37,7 @@ export interface Simulator {
 
 /** A television and a service, reachable from this machine only. */
 export async function startSimulator(options: SimulatorOptions): Promise<Simulator> {
-  const { port, folder, pageFolder, onDiskLost } = options;
+  const { port, folder, pageFolder, phoneHost, onDiskLost } = options;
   // First of all: a second simulator must fail here, before it touches the television of the first.
   const releaseFolder = await holdFolder(folder);
   const server = createServer();
@@ -51,6 +53,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
   const device = new DeviceProcess({
     folder,
     ...(onDiskLost && { onDiskLost }),
+    ...(phoneHost && { phoneHost }),
     resolveHost: (url) => new URL(standInPath(url) ?? url, address).href,
   });
   const notes = new EntryFolder(device.folder, 'service');

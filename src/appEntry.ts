@@ -1,5 +1,5 @@
 import { registerRootComponent } from 'expo';
 
-import { SafeTVApp } from './screens/SafeTVApp';
+import { Opening } from './screens/Opening';
 
-registerRootComponent(SafeTVApp);
+registerRootComponent(Opening);

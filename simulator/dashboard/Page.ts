@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 
 import type { DeviceProcess } from '../device';
+import type { Message } from '../service/Message';
 import type { StandIn } from '../service/StandIn';
 
 /** What the pages of the dashboard show and change. */
@@ -17,8 +18,8 @@ export interface Simulated {
  * 3. a row in the table of `pages.ts`, under the folder's name.
  *
  * No page needs a script of its own. `page.js` sends a form with `data-order="NAME"` as the order of that name, and
- * keeps every element with `data-show="FIELD"` at that field of what `describe` gives: a text, a list, or the choice of
- * a `select`.
+ * keeps every element with `data-show="FIELD"` at that field of what `describe` gives: a text, a list, the choice of a
+ * `select`, or the address of a picture.
  */
 export interface Page {
   /** Leads to the page from all the others. */
@@ -44,4 +45,9 @@ export function definePage<const Schema extends v.GenericSchema>(
       return checked.success ? page.carryOut(simulated, checked.output) : null;
     },
   };
+}
+
+/** Sends a message to every screen that is connected. False when none is. */
+export function tellScreens(service: StandIn, message: Message): boolean {
+  return service.screens.all().filter(({ tvId }) => service.send(tvId, message)).length > 0;
 }

@@ -48,7 +48,10 @@ function showFields(state) {
     if (element === document.activeElement || element.dataset.shown === JSON.stringify(value)) continue;
     element.dataset.shown = JSON.stringify(value);
     if (element instanceof HTMLSelectElement) element.value = value;
-    else if (Array.isArray(value)) element.replaceChildren(...value.map((text) => make('li', text)));
+    else if (element instanceof HTMLImageElement) {
+      element.hidden = !value;
+      if (value) element.src = value;
+    } else if (Array.isArray(value)) element.replaceChildren(...value.map((text) => make('li', text)));
     else element.textContent = value ?? '';
   }
 }

@@ -5,6 +5,9 @@ import { EntryFolder } from './EntryFolder';
 import { readFacts } from './facts';
 import { LogicUpdates } from './LogicUpdates';
 import { PackageInstaller } from './native/PackageInstaller';
+import { Surroundings } from './native/Surroundings';
+import { TelevisionSystem } from './native/TelevisionSystem';
+import { UploadServer } from './native/UploadServer';
 import { UsbSticks } from './native/UsbSticks';
 import { createOperations, type Operations } from './operations';
 
@@ -13,6 +16,8 @@ interface DeviceProcessOptions {
   folder: string;
   /** Where a download really goes: the service's public addresses are played on this machine. */
   resolveHost?: (address: string) => string;
+  /** The address on which phones find the television: this machine's own unless told otherwise. */
+  phoneHost?: string;
   /** Somebody has deleted the disk, or too much of it to go on. */
   onDiskLost?: () => void;
 }
@@ -22,14 +27,18 @@ export class DeviceProcess {
   readonly folder: DeviceFolder;
   readonly logic: LogicUpdates;
   readonly installer: PackageInstaller;
+  readonly television = new TelevisionSystem();
+  readonly surroundings: Surroundings;
+  readonly uploads: UploadServer;
   private readonly built: DeviceFacts;
-  private readonly usb: UsbSticks;
+  readonly usb: UsbSticks;
   private readonly operations: Operations;
   private readonly stopWatching: () => void;
 
   constructor({
     folder,
     resolveHost = (address) => address,
+    phoneHost,
     onDiskLost = () => undefined,
   }: DeviceProcessOptions) {
     this.folder = new DeviceFolder(folder);
@@ -38,6 +47,8 @@ export class DeviceProcess {
     this.logic = new LogicUpdates(system, this.built.build.logicVersion ?? '1.0.0');
     this.installer = new PackageInstaller(this.folder, system);
     this.usb = new UsbSticks(this.folder);
+    this.surroundings = new Surroundings(system, this.television);
+    this.uploads = new UploadServer(this.folder, phoneHost);
     this.operations = createOperations({
       device: this.folder,
       system,
@@ -45,17 +56,29 @@ export class DeviceProcess {
       logic: this.logic,
       installer: this.installer,
       usb: this.usb,
+      television: this.television,
+      surroundings: this.surroundings,
+      uploads: this.uploads,
       resolveHost,
     });
     this.stopWatching = this.folder.onLoss(onDiskLost);
   }
 
   get facts(): DeviceFacts {
-    const { build, ...facts } = this.built;
+    const { build, hardware, ...facts } = this.built;
+    const { androidVersion, apiLevel, hasWifiControl, hasKeyService, wifi } = this.surroundings;
     const update = this.logic.running;
     const installed = this.installer.installed;
     return {
       ...facts,
+      hardware: { ...hardware, osVersion: androidVersion },
+      androidApiLevel: apiLevel,
+      hasWifiControl,
+      hasKeyService,
+      hasUploadServer: this.uploads.trouble !== 'no server',
+      isWifiJoined: wifi.joined !== null,
+      scene: this.television.scene,
+      dateAheadMs: this.television.dateAheadMs,
       update,
       build: {
         ...build,
@@ -71,11 +94,15 @@ export class DeviceProcess {
     close(): void;
   } {
     const connection = new DeviceConnection(this.operations, send);
-    const stopEvents = this.usb.subscribe((event, payload) => send({ event, payload }));
+    const leave = [
+      this.usb.subscribe((event, payload) => send({ event, payload })),
+      this.uploads.subscribe(send),
+      this.television.subscribe(send),
+    ];
     return {
       handle: (message) => connection.handle(message),
       close: () => {
-        stopEvents();
+        leave.forEach((each) => each());
         connection.close();
       },
     };
@@ -84,5 +111,7 @@ export class DeviceProcess {
   close(): void {
     this.stopWatching();
     this.usb.close();
+    void this.uploads.stop();
+    this.television.close();
   }
 }

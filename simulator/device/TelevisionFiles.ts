@@ -57,6 +57,10 @@ export class TelevisionFiles {
     writeFileSync(this.device.resolve(address), text);
   }
 
+  writeBase64(address: string, base64: string): void {
+    writeFileSync(this.device.resolve(address), base64, 'base64');
+  }
+
   makeDirectory(address: string): void {
     mkdirSync(this.device.resolve(address), { recursive: true });
   }

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 
@@ -6,7 +5,7 @@ import { WebSocketServer, type WebSocket } from 'ws';
 
 import { errorText } from '../../src/lib/errorText';
 import type { DeviceFacts } from '../../src/platform/browser/protocol';
-import { fileResponse } from '../service/fileResponse';
+import { storedFileResponse } from '../service/fileResponse';
 import type { DeviceProcess } from './DeviceProcess';
 
 /** Takes the upgrade requests for `/device`, over which a page talks to the device process. Lets everybody in. */
@@ -20,8 +19,7 @@ export function deviceUpgrade(device: DeviceProcess) {
 export function serveDeviceFile(device: DeviceProcess, request: Request): Response {
   const { pathname } = new URL(request.url);
   try {
-    const file = device.folder.resolve(`file://${pathname.slice('/files'.length)}`);
-    return fileResponse(file, readFileSync(file), request);
+    return storedFileResponse(device.folder.resolve(`file://${pathname.slice('/files'.length)}`), request);
   } catch (error) {
     return new Response(errorText(error), { status: 404 });
   }

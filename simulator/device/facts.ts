@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import project from '../../package.json';
 import type { DeviceFacts } from '../../src/platform/browser/protocol';
 import type { EntryFolder } from './EntryFolder';
+import { PACKAGE_NAME } from './native/PackageInstaller';
 
 /** Who this television is. It stays the same one for as long as its folder exists. */
 export function readFacts(system: EntryFolder): DeviceFacts {
@@ -16,6 +17,7 @@ export function readFacts(system: EntryFolder): DeviceFacts {
   return {
     build: {
       variant: String(process.env['APP_VARIANT'] ?? 'development'),
+      packageId: PACKAGE_NAME,
       logicVersion: version,
       nativeVersion: version,
       nativeBuild: '1',
@@ -40,5 +42,12 @@ export function readFacts(system: EntryFolder): DeviceFacts {
     runtimeVersion: version,
     documentDirectory: 'file:///documents/',
     cacheDirectory: 'file:///cache/',
+    scene: 'player',
+    androidApiLevel: 31,
+    hasWifiControl: true,
+    hasKeyService: true,
+    hasUploadServer: true,
+    isWifiJoined: true,
+    dateAheadMs: 0,
   };
 }

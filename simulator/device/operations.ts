@@ -10,6 +10,9 @@ import type { LogicUpdates } from './LogicUpdates';
 import { BootLog } from './native/BootLog';
 import type { PackageInstaller } from './native/PackageInstaller';
 import { answerShell } from './native/shellAnswers';
+import type { Surroundings } from './native/Surroundings';
+import type { TelevisionSystem } from './native/TelevisionSystem';
+import type { UploadServer } from './native/UploadServer';
 import type { UsbSticks } from './native/UsbSticks';
 import { TelevisionFiles } from './TelevisionFiles';
 
@@ -20,8 +23,6 @@ export interface CallContext {
 
 type Operation<Output> = (args: unknown, context: CallContext) => Promise<Output>;
 export type Operations = { [Name in OperationName]: Operation<Result<Name>> };
-
-const ANDROID_API_LEVEL = 31;
 
 const text = v.string();
 const count = v.pipe(v.number(), v.integer(), v.minValue(0));
@@ -52,6 +53,9 @@ interface Television {
   usb: UsbSticks;
   logic: LogicUpdates;
   installer: PackageInstaller;
+  television: TelevisionSystem;
+  surroundings: Surroundings;
+  uploads: UploadServer;
   resolveHost: (address: string) => string;
 }
 
@@ -62,13 +66,16 @@ export function createOperations({
   usb,
   logic,
   installer,
+  television,
+  surroundings,
+  uploads,
   resolveHost,
 }: Television): Operations {
   const storage = new EntryFolder(device, 'storage');
   const secrets = new EntryFolder(device, 'secrets');
   const files = new TelevisionFiles(device);
   const boots = new BootLog(system);
-  boots.record(ANDROID_API_LEVEL);
+  boots.record(surroundings.apiLevel);
 
   return {
     'storage.get': taking([text], ([key]) => storage.get(key) || null),
@@ -90,6 +97,7 @@ export function createOperations({
       [text, v.nullable(v.object({ position: count, length: count }))],
       ([path, range]) => files.readBase64(path, range),
     ),
+    'files.writeBase64': taking([text, text], ([path, base64]) => files.writeBase64(path, base64)),
     'files.makeDirectory': taking([text], ([path]) => files.makeDirectory(path)),
     'files.list': taking([text], ([path]) => files.list(path)),
     'files.move': taking([text, text], ([from, to]) => files.move(from, to)),
@@ -111,7 +119,24 @@ export function createOperations({
     'updater.check': taking([], () => logic.check()),
     'updater.fetch': taking([], () => logic.fetch()),
 
-    'AppHeartbeat.beat': taking([v.number(), v.boolean()], () => undefined),
+    'intents.openApplication': taking([text], ([packageId]) => television.openApplication(packageId)),
+    'intents.startActivity': taking([text], ([action]) => television.startActivity(action)),
+    'intents.leaveScreen': taking([v.boolean()], ([isYes]) => surroundings.leaveScreen(isYes)),
+    'permissions.hasFineLocation': taking([], () => surroundings.permission === 'granted'),
+    'permissions.requestFineLocation': taking([], () => surroundings.requestPermission()),
+    'wifi.isEnabled': taking([], () => surroundings.wifi.isEnabled()),
+    'wifi.setEnabled': taking([v.boolean()], ([enabled]) => surroundings.wifi.setEnabled(enabled)),
+    'wifi.rescan': taking([], () => surroundings.rescan()),
+    'wifi.lastScan': taking([], () => surroundings.wifi.lastScan()),
+    'wifi.connect': taking([text, text], ([ssid, password]) => surroundings.connect(ssid, password)),
+    'wifi.disconnect': taking([], () => surroundings.disconnect()),
+    'wifi.current': taking([], () => surroundings.wifi.current()),
+    'keepAwake.acquire': taking([text], ([tag]) => television.light.acquire(tag)),
+    'keepAwake.release': taking([text], ([tag]) => television.light.release(tag)),
+
+    'AppHeartbeat.beat': taking([v.number(), v.boolean()], ([, isInForeground]) =>
+      television.watchdog.beat(isInForeground),
+    ),
     'AppHeartbeat.ensureWatchdogScheduled': taking([], () => undefined),
     'AppHeartbeat.getMemoryInfo': taking([], () => {
       const totalBytes = facts.hardware.totalMemory ?? 0;
@@ -120,20 +145,23 @@ export function createOperations({
     'AppHeartbeat.getPendingBootBeacons': taking([], () => boots.pending()),
     'AppHeartbeat.clearBootBeacons': taking([], () => boots.clear()),
 
-    'LocalUploadServer.start': taking([], () => {
-      throw new Error('NO_NETWORK: the simulated television has no address that a phone could reach');
-    }),
-    'LocalUploadServer.stop': taking([], () => undefined),
+    'LocalUploadServer.start': taking([], () => uploads.start()),
+    'LocalUploadServer.stop': taking([], () => uploads.stop()),
     'LocalUploadServer.resolveAuth': taking(
       [text, v.boolean(), v.number(), v.nullable(text)],
-      () => undefined,
+      ([ticket, ok, attemptsLeft, reason]) => uploads.resolveAuth(ticket, { ok, attemptsLeft, reason }),
     ),
-    'LocalUploadServer.setUploadAuthorized': taking([v.boolean()], () => undefined),
-    'LocalUploadServer.setPageHtml': taking([text], () => undefined),
-    'LocalUploadServer.setMaxUploadBytes': taking([v.number()], () => undefined),
+    'LocalUploadServer.setUploadAuthorized': taking([v.boolean()], ([isAuthorized]) =>
+      uploads.setUploadAuthorized(isAuthorized),
+    ),
+    'LocalUploadServer.setPageHtml': taking([text], ([html]) => uploads.setPageHtml(html)),
+    'LocalUploadServer.setMaxUploadBytes': taking([count], ([bytes]) => uploads.setMaxUploadBytes(bytes)),
 
     'NativeUpdateModule.getInstallCapabilities': taking([], () => installer.capabilities()),
-    'NativeUpdateModule.installApk': taking([text, v.boolean()], ([path]) => installer.install(path)),
+    'NativeUpdateModule.installApk': taking([text, v.boolean()], ([path, isSilent]) => {
+      if (!isSilent && installer.mood === 'hangs') television.show('question');
+      return installer.install(path);
+    }),
     'NativeUpdateModule.getLastInstallResult': taking([], () => installer.lastResult()),
     'NativeUpdateModule.clearLastInstallResult': taking([], () => installer.clearLastResult()),
     'NativeUpdateModule.getInstalledSignatureSha256': taking([], () => installer.signature),
@@ -144,10 +172,14 @@ export function createOperations({
     'USBStorageModule.listMediaFiles': taking([text], ([path]) => usb.mediaFiles(path)),
     'USBStorageModule.checkPath': taking([text], ([path]) => usb.check(path)),
     'USBStorageModule.checkStoragePermission': taking([], () => ({
-      granted: true,
-      sdkVersion: ANDROID_API_LEVEL,
-      canRequest: true,
+      granted: usb.permission === 'granted',
+      sdkVersion: surroundings.apiLevel,
+      canRequest: usb.permission === 'asked',
     })),
-    'USBStorageModule.requestStoragePermission': taking([], () => ({ granted: true, status: 'granted' })),
+    'USBStorageModule.requestStoragePermission': taking([], async () => {
+      if (usb.permission === 'asked' && (await surroundings.ask())) usb.permission = 'granted';
+      const granted = usb.permission === 'granted';
+      return { granted, status: granted ? 'granted' : 'denied' };
+    }),
   };
 }

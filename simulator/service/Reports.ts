@@ -28,6 +28,7 @@ const REPORTING_MESSAGES = new Set([
   'native_update_status',
   'orientation_status',
   'playlist_sync_ack',
+  'radio_state',
   'storage_update',
   'tv_device_sync',
   'tv_log_batch',

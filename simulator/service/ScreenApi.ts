@@ -1,9 +1,11 @@
 import * as v from 'valibot';
 
 import { decodedPath, failure, json, readJson } from './answers';
+import type { Conditions } from './conditions';
+import { answerRadioFile, RADIO_COUNTS, RADIO_FILE, RadioCountsSchema } from './radio/radioApi';
 import type { Reports } from './Reports';
-import { sampleLayout, samplePriceTable } from './samples';
 import type { Screen, Screens } from './Screens';
+import type { Shop } from './shop/Shop';
 
 type Answer = (request: Request) => Response | Promise<Response>;
 
@@ -42,14 +44,16 @@ export class ScreenApi {
     ['POST /api/auth/tv/refresh-token', (request) => this.refreshToken(request)],
     ['POST /api/auth/tv/recover-by-device', (request) => this.recoverByDevice(request)],
     ['GET /api/media', this.forOwner((screen) => json(200, playlistAnswer(screen)))],
-    ['GET /api/tvs/tv/price-table', this.forOwner((screen) => json(200, samplePriceTable(screen.tvId)))],
-    ['GET /api/tvs/tv/editor/layout', this.forOwner((screen) => json(200, layoutAnswer(screen)))],
+    ['GET /api/tvs/tv/price-table', this.forOwner((screen) => json(200, this.shop.priceTable(screen.tvId)))],
+    ['GET /api/tvs/tv/editor/layout', this.forOwner((screen) => json(200, this.shop.layout(screen.tvId)))],
   ]);
 
   constructor(
     private readonly screens: Screens,
+    private readonly shop: Shop,
     private readonly reports: Reports,
     private readonly files: Map<string, Buffer>,
+    private readonly conditions: Readonly<Conditions>,
     private readonly now: () => number,
   ) {}
 
@@ -65,6 +69,13 @@ export class ScreenApi {
     if (screenshot === 'upload-base64')
       return this.forOwner((screen) => this.takePicture(screen, request))(request);
     if (screenshot === 'report-error') return this.takeReport(path, request);
+    const radioFile = request.method === 'GET' && RADIO_FILE.exec(path)?.[1];
+    if (radioFile) {
+      return this.forOwner(() => answerRadioFile(radioFile, request, this.conditions))(request);
+    }
+    if (request.method === 'POST' && RADIO_COUNTS.test(path)) {
+      return this.forOwner((screen) => this.takeRadioCounts(screen, request))(request);
+    }
     if (request.method === 'GET' && path.startsWith(PAIRING_RESULT)) {
       return this.pairingResult(path.slice(PAIRING_RESULT.length));
     }
@@ -110,6 +121,13 @@ export class ScreenApi {
     return json(200, { success: true, queued: events.length, total: events.length, stored: logs.length });
   }
 
+  private async takeRadioCounts({ tvId }: Screen, request: Request): Promise<Response> {
+    const counts = v.safeParse(RadioCountsSchema, await readJson(request));
+    if (!counts.success) return failure(422, v.flatten(counts.issues));
+    this.reports.add('radio/metrics', tvId, counts.output);
+    return json(200, { success: true });
+  }
+
   /** The newest picture of a screen takes the place of the one before. */
   private async takePicture(screen: Screen, request: Request): Promise<Response> {
     const form = v.safeParse(PictureSchema, await request.formData());
@@ -148,8 +166,4 @@ export class ScreenApi {
 function playlistAnswer({ playlist: media }: Screen) {
   const page = { hasMore: false, limit: 100, media, page: 1, total: media.length };
   return { success: true, scope: 'tv_playlist', data: page, total: media.length };
-}
-
-function layoutAnswer(screen: Screen) {
-  return { tvId: screen.tvId, activePresetId: null, schemaData: sampleLayout(), updatedAt: null };
 }

@@ -11,6 +11,7 @@ import { Reports } from './Reports';
 import { ScreenApi } from './ScreenApi';
 import type { Notes } from './ScreenMemory';
 import { Screens, type Screen } from './Screens';
+import { Shop } from './shop/Shop';
 
 /** After these a screen belongs to nobody, whether they come as a message or as the reason of a close. */
 const REMOVALS = new Set([
@@ -27,6 +28,7 @@ const REMOVALS = new Set([
  *
  *     standIn.pair('123456')                    what the owner does at the dashboard; also `remove`, `sendPlaylist`
  *     standIn.changePlaylist(tvId, id, 'remove')  one item; `sendPlaylist` takes a whole list
+ *     standIn.shop.setPrice('Picanha', 59.9)    the price tables and designed pages of all screens; also `choosePage`
  *     standIn.reports.of('media_playing')       what screens have told of themselves: count, latest
  *     standIn.send(tvId, { type, data })        any message, to every connection of the screen
  *     standIn.conditions.delayMs = 5000         lasting trouble: see Conditions; `recover()` ends all of it
@@ -36,6 +38,7 @@ const REMOVALS = new Set([
 export class StandIn implements ConversationHost {
   readonly conditions: Conditions = { ...HEALTHY };
   readonly screens: Screens;
+  readonly shop: Shop;
   readonly notebook: Notebook;
   readonly reports: Reports;
   /** What lies on the service's hosts beside the media, under its path: packages for televisions, their pictures. */
@@ -48,9 +51,10 @@ export class StandIn implements ConversationHost {
     notes: Notes = new Map<string, string>(),
   ) {
     this.screens = new Screens(this.conditions, now, notes);
+    this.shop = new Shop(notes, now);
     this.notebook = new Notebook(now);
     this.reports = new Reports(now);
-    this.api = new ScreenApi(this.screens, this.reports, this.files, now);
+    this.api = new ScreenApi(this.screens, this.shop, this.reports, this.files, this.conditions, now);
   }
 
   /** Rejects with ConnectionRefused, or never settles, when the conditions say so. */

@@ -39,8 +39,10 @@ export interface Conditions {
   /** Sends requests and new connections away for this long; null lets them in. */
   throttleS: number | null;
   mediaTrouble: (typeof MEDIA_TROUBLES)[number];
-  /** The only file that has the trouble, as "horario.jpg"; null for all of them. */
+  /** The only media file that has the trouble, as "horario.jpg"; null for all of them. */
   troubledFile: string | null;
+  /** The same for the files of the radio, always for all of them. */
+  radioTrouble: (typeof MEDIA_TROUBLES)[number];
   pairingRoad: PairingRoad;
   /** Takes every access token for invalid, fresh ones too. */
   refusesAccessTokens: boolean;
@@ -58,6 +60,7 @@ export const HEALTHY: Readonly<Conditions> = {
   failWith: null,
   throttleS: null,
   mediaTrouble: 'none',
+  radioTrouble: 'none',
   troubledFile: null,
   pairingRoad: 'tv_code_authenticate',
   refusesAccessTokens: false,

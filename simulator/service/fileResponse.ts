@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto';
+import { createReadStream, statSync } from 'node:fs';
 import path from 'node:path';
+import { Readable } from 'node:stream';
 
 const TYPES = new Map([
   ['.apk', 'application/vnd.android.package-archive'],
@@ -14,12 +16,37 @@ const TYPES = new Map([
   ['.png', 'image/png'],
   ['.svg', 'image/svg+xml'],
   ['.ttf', 'font/ttf'],
+  ['.wav', 'audio/wav'],
+  ['.webm', 'video/webm'],
+  ['.webp', 'image/webp'],
   ['.woff2', 'font/woff2'],
 ]);
+
+interface Content {
+  size: number;
+  etag: string;
+  /** From one byte to before another. */
+  read: (start: number, end: number) => BodyInit | null;
+}
 
 /** Answers with a file, or with the stretch of it or the "not modified" that the request asks for. */
 export function fileResponse(name: string, bytes: Buffer, request: Request, modifiedAt?: Date): Response {
   const etag = `"${createHash('sha1').update(bytes).digest('hex')}"`;
+  const read = (start: number, end: number) => new Uint8Array(bytes.subarray(start, end));
+  return respond(name, { size: bytes.length, etag, read }, request, modifiedAt);
+}
+
+/** The same from the disk, of which nothing is read that nobody has asked for. */
+export function storedFileResponse(file: string, request: Request): Response {
+  const stats = statSync(file);
+  if (!stats.isFile()) throw new Error(`No file: '${file}'`);
+  const { size, mtimeMs, ino } = stats;
+  const read = (start: number, end: number) =>
+    start < end ? (Readable.toWeb(createReadStream(file, { start, end: end - 1 })) as ReadableStream) : null;
+  return respond(file, { size, etag: `"${ino}-${size}-${mtimeMs}"`, read }, request);
+}
+
+function respond(name: string, { size, etag, read }: Content, request: Request, modifiedAt?: Date): Response {
   const headers = {
     'accept-ranges': 'bytes',
     'content-type': TYPES.get(path.extname(name)) ?? 'application/octet-stream',
@@ -29,18 +56,19 @@ export function fileResponse(name: string, bytes: Buffer, request: Request, modi
   if (isKnown(request.headers, etag, modifiedAt)) return new Response(null, { status: 304, headers });
 
   const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get('range') ?? '');
-  if (!range) return whole(bytes, { headers });
-  const start = Number(range[1]);
-  const end = Math.min(range[2] ? Number(range[2]) : Infinity, bytes.length - 1);
-  if (start > end) {
-    return new Response(null, {
-      status: 416,
-      headers: { ...headers, 'content-range': `bytes */${bytes.length}` },
-    });
+  const start = range ? Number(range[1]) : 0;
+  const end = Math.min(range?.[2] ? Number(range[2]) + 1 : Infinity, size);
+  if (range && start >= end) {
+    return new Response(null, { status: 416, headers: { ...headers, 'content-range': `bytes */${size}` } });
   }
-  return whole(bytes.subarray(start, end + 1), {
-    status: 206,
-    headers: { ...headers, 'content-range': `bytes ${start}-${end}/${bytes.length}` },
+  return new Response(read(start, end), {
+    status: range ? 206 : 200,
+    headers: {
+      ...headers,
+      // Without it nobody knows how far a download is.
+      'content-length': String(end - start),
+      ...(range && { 'content-range': `bytes ${start}-${end - 1}/${size}` }),
+    },
   });
 }
 
@@ -50,12 +78,4 @@ function isKnown(asked: Headers, etag: string, modifiedAt: Date | undefined): bo
   if (tag !== null) return tag === etag;
   const date = Date.parse(asked.get('if-modified-since') ?? '');
   return modifiedAt !== undefined && date >= modifiedAt.getTime();
-}
-
-/** Tells its length: without it nobody knows how far a download is. */
-function whole(bytes: Buffer, { status = 200, headers }: { status?: number; headers: object }): Response {
-  return new Response(new Uint8Array(bytes), {
-    status,
-    headers: { ...headers, 'content-length': String(bytes.length) },
-  });
 }

@@ -11,6 +11,9 @@ interface ConnectionStatusBarProps {
   /** Null while nobody has measured it. */
   isInternetReachable: boolean | null;
   networkType?: string | null;
+  isReconnecting?: boolean;
+  reconnectAttempts?: number;
+  maxReconnectAttempts?: number;
 }
 
 /** For a technician: what the screen lacks for a connection. Nothing when it lacks nothing. */
@@ -19,11 +22,17 @@ export const ConnectionStatusBar = memo(function ConnectionStatusBar({
   isInternetConnected,
   isInternetReachable,
   networkType,
+  isReconnecting = false,
+  reconnectAttempts = 0,
+  maxReconnectAttempts = 0,
 }: ConnectionStatusBarProps) {
   const styles = useFittedStyles(createStyles);
   const hasInternet = isInternetConnected && isInternetReachable !== false;
   if (hasInternet && isWebSocketConnected) return null;
-  const message = hasInternet ? '📡 Conectando ao servidor...' : '🚫 Sem conexão com a internet';
+  const connecting = isReconnecting
+    ? `📡 Reconectando ao servidor... (${Math.min(reconnectAttempts, maxReconnectAttempts)}/${maxReconnectAttempts})`
+    : '📡 Conectando ao servidor...';
+  const message = hasInternet ? connecting : '🚫 Sem conexão com a internet';
   const backgroundColor = hasInternet ? COLORS.WARNING : COLORS.ERROR;
   return (
     <View role="alert" aria-label={message} style={[styles.bar, { backgroundColor }]}>

@@ -10,6 +10,8 @@ interface FocusableButtonProps {
   ref?: Ref<View>;
   /** What it reads to screen readers. */
   label: string;
+  /** What they may add to it: what a press leads to. */
+  hint?: string | undefined;
   onPress: () => void;
   onFocus?: () => void;
   isDisabled?: boolean;
@@ -27,6 +29,7 @@ interface FocusableButtonProps {
 export function FocusableButton({
   ref,
   label,
+  hint,
   onPress,
   onFocus,
   isDisabled = false,
@@ -45,6 +48,7 @@ export function FocusableButton({
       ref={ref}
       role="button"
       aria-label={label}
+      accessibilityHint={hint}
       disabled={isDisabled}
       hasTVPreferredFocus={hasTVPreferredFocus}
       neighbours={neighbours}

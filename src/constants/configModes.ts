@@ -12,3 +12,5 @@ export const TV_CONFIG_MODE_VALUES = Object.values(TVConfigMode);
 export function isTVConfigMode(value: unknown): value is TVConfigMode {
   return TV_CONFIG_MODE_VALUES.some((mode) => mode === value);
 }
+
+export const isPriceTableMode = (mode: TVConfigMode): boolean => mode === TVConfigMode.PRICE_TABLE;

@@ -2,17 +2,17 @@
 export class BoundedMap<Value> extends Map<string, Value> {
   constructor(
     private readonly capacity: number,
-    private readonly onForgotten?: (key: string) => void,
+    private readonly onForgotten?: (key: string, value: Value) => void,
   ) {
     super();
   }
 
   override set(key: string, value: Value): this {
     this.delete(key);
-    const [oldest] = this.keys();
-    if (oldest !== undefined && this.size >= this.capacity) {
-      this.delete(oldest);
-      this.onForgotten?.(oldest);
+    const [oldest] = this;
+    if (oldest && this.size >= this.capacity) {
+      this.delete(oldest[0]);
+      this.onForgotten?.(...oldest);
     }
     return super.set(key, value);
   }

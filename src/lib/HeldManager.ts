@@ -7,6 +7,10 @@ export class HeldManager {
     private readonly stop: () => void,
   ) {}
 
+  get isHeld(): boolean {
+    return this.holders.size > 0;
+  }
+
   /** Returns the release. */
   registerConsumer(): () => void {
     const holder = Symbol('holder');

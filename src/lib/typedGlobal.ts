@@ -22,7 +22,7 @@ interface DebugEntryPoints {
   isMaintenanceModeActive: () => boolean;
   getAppCapabilities: Call;
   getCapabilitiesInfo: () => string;
-  isFeatureAvailable: (feature: string) => boolean;
+  isFeatureAvailable(feature: string): boolean;
 }
 
 interface Handles extends DebugEntryPoints {

@@ -6,6 +6,13 @@ export interface ApplicationState {
   subscribe(listener: (state: ApplicationStateName) => void): () => void;
 }
 
+/** They run on while something lies in front of the player, where the ordinary timers stand still. */
+export interface SteadyTimers {
+  /** Both return the way to stop. */
+  after(ms: number, ring: () => void): () => void;
+  every(ms: number, ring: () => void): () => void;
+}
+
 export interface GlobalErrors {
   /** The handler takes the place of the one before, which it is given to call in turn. */
   handleUncaught(handler: (error: unknown, isFatal: boolean, previous: () => void) => void): void;
@@ -13,6 +20,7 @@ export interface GlobalErrors {
 }
 
 export interface KeepAwake {
+  /** Does nothing under a tag that is held, also when the system has forgotten it. */
   acquire(tag: string): Promise<void>;
   release(tag: string): Promise<void>;
 }
@@ -42,7 +50,9 @@ export interface Permissions {
 export interface Intents {
   /** Null where the device isn't an Android one. */
   readonly androidApiLevel: number | null;
+  /** May throw. The system can refuse without a word. */
   openApplication(packageId: string): void;
+  /** Settles when the visit ends, however long it lasts. Rejects when there is no such screen, or another visit lasts. */
   startActivity(
     action: string,
     options?: { flags?: number; packageName?: string; category?: string },

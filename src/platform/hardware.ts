@@ -2,6 +2,8 @@
 export interface BuildFacts {
   /** `APP_VARIANT` of the build's embedded configuration. */
   readonly variant: string | null;
+  /** The name under which the system knows the installed package. */
+  readonly packageId: string | null;
   /** The version of the application's logic. */
   readonly logicVersion: string | null;
   /** The version name of the installed package. */

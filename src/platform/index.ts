@@ -1,11 +1,20 @@
-import type { ApplicationState, GlobalErrors, KeepAwake, RemoteControl, Splash } from './application';
+import type {
+  ApplicationState,
+  GlobalErrors,
+  Intents,
+  KeepAwake,
+  Permissions,
+  RemoteControl,
+  Splash,
+  SteadyTimers,
+} from './application';
 import type { Digests, RandomSource } from './crypto';
 import { current } from './current';
 import type { Files } from './files';
 import type { BuildFacts, Display, HardwareFacts } from './hardware';
 import type { NativeServices } from './nativeServices';
-import type { Network } from './network';
-import type { Images, VideoPlayers } from './players';
+import type { Network, Wifi } from './network';
+import type { AudioPlayers, Images, VideoFrames, VideoPlayers } from './players';
 import type { KeyValueStore, SecureStore } from './storage';
 import type { HttpTransport, SocketOpener } from './transport';
 import type { Updater } from './updater';
@@ -34,7 +43,12 @@ export interface Device {
   readonly http: HttpTransport;
   readonly openSocket: SocketOpener;
   readonly network: Network;
+  /** Throws on a package that was built without it. */
+  readonly openWifi: () => Wifi;
   readonly applicationState: ApplicationState;
+  readonly timers: SteadyTimers;
+  readonly intents: Intents;
+  readonly permissions: Permissions;
   readonly globalErrors: GlobalErrors;
   readonly splash: Splash;
   readonly keepAwake: KeepAwake;
@@ -45,6 +59,9 @@ export interface Device {
   readonly display: Display;
   readonly nativeServices: NativeServices;
   readonly videoPlayers: VideoPlayers;
+  readonly audioPlayers: AudioPlayers;
+  /** Null on a package that was built without them. */
+  readonly videoFrames: VideoFrames | null;
   readonly images: Images;
 }
 

@@ -54,8 +54,8 @@ export interface USBStorageModule {
     board: string;
     searchPaths: string[];
   }>;
-  startUSBPolling?(): Promise<void>;
-  stopUSBPolling?(): Promise<void>;
+  startUSBPolling?(): Promise<boolean>;
+  stopUSBPolling?(): Promise<boolean>;
   isPollingActive?(): Promise<boolean>;
   runUSBDiagnostics?(): Promise<{ deviceCount: number; device: unknown }>;
   getUsbHostState?(): Promise<{
@@ -90,6 +90,10 @@ export interface RemoteAdbModule {
     command: string,
     timeoutMs: number,
   ): Promise<{ success: boolean; output?: string; exitCode?: number; error?: string }>;
+  getStatus?(): Promise<unknown>;
+  getVersion?(): Promise<string>;
+  getPublicKey?(): Promise<string>;
+  ensureAuthorized?(): Promise<boolean>;
 }
 
 export interface LocalUploadServer {

@@ -44,28 +44,18 @@ export interface VideoPlayer {
   on<E extends keyof VideoEvents>(event: E, listener: (payload: VideoEvents[E]) => void): () => void;
 }
 
+/** Whatever they play sounds together: no player takes the sound from another, or lowers it. */
 export interface VideoPlayers {
-  create(options?: { source?: string; buffering?: VideoBuffering; mixWithOthers?: boolean }): VideoPlayer;
+  create(options?: { source?: string; buffering?: VideoBuffering }): VideoPlayer;
 }
 
-export interface AudioPlayer {
-  replace(source: string): void;
-  play(): void;
-  pause(): void;
-  seekToStart?(): Promise<void>;
-  release(): void;
-  /** 0 to 1. */
-  volume: number;
-  readonly isPlaying: boolean;
-  /** In seconds. */
-  readonly duration: number;
-  readonly position: number;
-  onFinished(listener: () => void): () => void;
-}
+/** A film player with nothing to see is a player of sound. */
+export type AudioPlayer = Pick<
+  VideoPlayer,
+  'play' | 'release' | 'volume' | 'isPlaying' | 'duration' | 'position' | 'on'
+>;
 
 export interface AudioPlayers {
-  /** Plays in silent mode and in the background, mixes with other sounds and ducks them. Set once. */
-  prepare(): Promise<void>;
   create(source: string): AudioPlayer;
 }
 
@@ -79,8 +69,8 @@ export interface PackagedImages {
   load(name: 'icon' | 'adaptive-icon' | 'splash-icon' | 'favicon'): Promise<void>;
 }
 
-/** Still pictures out of local videos; missing on devices that can't make them. */
+/** Still pictures out of local videos. */
 export interface VideoFrames {
-  /** The address of a JPEG, or null when the video has no such frame. */
+  /** The address of a JPEG that is the caller's from then on, or null when the video has no such frame. */
   frame(file: string, atMs: number, quality: number): Promise<string | null>;
 }

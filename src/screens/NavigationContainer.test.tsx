@@ -29,7 +29,7 @@ const media = (id: string): Media => ({
 
 const playing = (currentMedia: Media): AppCoreState => ({
   loadingState: { isLoading: false, loadingMessage: '', progress: 100, cachedMedias: [], hasError: false },
-  networkStatus: { isConnected: true, isInternetReachable: true, type: 'wifi' },
+  networkStatus: { isConnected: true, isInternetReachable: true, type: 'wifi', isWifiEnabled: true },
   view: 'media',
   isAllOutOfSchedule: false,
   medias: [media('broken'), media('good')],
@@ -43,6 +43,7 @@ const playing = (currentMedia: Media): AppCoreState => ({
   handleMediaStartCallback: vi.fn(),
   handleMediaEndCallback: vi.fn(),
   handleMediaErrorCallback: vi.fn(),
+  handlePictureCallback: vi.fn(),
 });
 
 beforeEach(() => {

@@ -4,18 +4,31 @@ import { StyleSheet, View } from 'react-native';
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
 import { MediaErrorBoundary } from '../components/boundaries/MediaErrorBoundary';
 import { PairingErrorBoundary } from '../components/boundaries/PairingErrorBoundary';
+import { PlayerRecoveryBoundary } from '../components/boundaries/PlayerRecoveryBoundary';
 import { ConnectionStatusBar } from '../components/ConnectionStatusBar';
 import { UpdateOverlays } from '../components/updates/UpdateOverlays';
+import { USBFeatureWrapper, USBIndicator, USBMediaPlayer } from '../components/usb/usbComponents';
 import { VersionIndicator } from '../components/VersionIndicator';
+import { RotatedScreen } from '../components/RotatedScreen';
 import { COLORS } from '../constants/colorPalettes';
+import { RECONNECT_CONFIG } from '../constants/timingConstants';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
 import { selectShowConnectionStatus, useDebugStore } from '../stores/debugStore';
 import { showsContent, type View as ShownView } from '../stores/shownView';
-import { selectIsShuttingDown, useTVStore } from '../stores/tv/tvStore';
+import {
+  selectIsShuttingDown,
+  selectPriceTableCacheExpired,
+  selectTvId,
+  useTVStore,
+} from '../stores/tv/tvStore';
+import { LayoutPlayerPage } from './layout/LayoutPlayerPage';
+import { LocalModeHome } from './local/LocalModeHome';
 import { LockScreen } from './LockScreen';
 import { MediaScreen } from './media/MediaScreen';
 import { PairingContainer } from './pairing/PairingContainer';
+import { PriceTablePage } from './priceTable/PriceTablePage';
+import { WelcomeContainer } from './welcome';
 
 const log = getLogger('lifecycle');
 
@@ -33,15 +46,18 @@ interface ViewProps {
   appState: AppCoreState;
 }
 
-/** What draws each view, within boundaries of its own. */
+/** What draws each view, within boundaries of its own. Content turns as the screen hangs. */
 const VIEWS: Readonly<Record<ShownView, ComponentType<ViewProps>>> = {
+  usb: turned(USBPlaylist),
   locked: Locked,
-  welcome: Pairing,
-  local: Pairing,
+  welcome: Welcome,
+  local: LocalMedia,
+  // The menu brings its player along.
+  local_player: LocalMedia,
   pairing: Pairing,
-  media: Playlist,
-  price_table: Pairing,
-  editor: Pairing,
+  media: turned(Playlist),
+  price_table: PriceTable,
+  editor: turned(EditorLayout),
 };
 
 /** Shows the one view for the player's state, and what may lie over it. */
@@ -58,12 +74,7 @@ export function NavigationContainer({ appState }: ViewProps) {
       ) : null}
       {showConnectionStatus ? (
         <Extra>
-          <ConnectionStatusBar
-            isWebSocketConnected={!appState.isOffline}
-            isInternetConnected={appState.networkStatus.isConnected}
-            isInternetReachable={appState.networkStatus.isInternetReachable}
-            networkType={appState.networkStatus.type}
-          />
+          <ConnectionStatus appState={appState} />
         </Extra>
       ) : null}
       <Extra onError={tellError('Update header error')}>
@@ -73,9 +84,33 @@ export function NavigationContainer({ appState }: ViewProps) {
   );
 }
 
+function ConnectionStatus({ appState: { isOffline, networkStatus } }: ViewProps) {
+  const reconnectAttempts = useTVStore((state) => state.reconnectAttempts);
+  return (
+    <ConnectionStatusBar
+      isWebSocketConnected={!isOffline}
+      isInternetConnected={networkStatus.isConnected}
+      isInternetReachable={networkStatus.isInternetReachable}
+      networkType={networkStatus.type}
+      isReconnecting={reconnectAttempts > 0}
+      reconnectAttempts={reconnectAttempts}
+      maxReconnectAttempts={RECONNECT_CONFIG.MAX_ATTEMPTS}
+    />
+  );
+}
+
 /** Once it can't be drawn it stays away: the screen below matters more. */
 function Extra(props: { children: ReactNode; onError?: (error: Error) => void }) {
   return <ErrorBoundary {...props} enableAutoRecovery={false} fallback={null} />;
+}
+
+function USBPlaylist({ appState }: ViewProps) {
+  return (
+    <USBFeatureWrapper>
+      <USBMediaPlayer onPicture={appState.handlePictureCallback} />
+      <USBIndicator />
+    </USBFeatureWrapper>
+  );
 }
 
 function Locked() {
@@ -85,6 +120,16 @@ function Locked() {
       <LockScreen />
     </ErrorBoundary>
   );
+}
+
+function turned(Shown: ComponentType<ViewProps>): ComponentType<ViewProps> {
+  return function Turned(props) {
+    return (
+      <RotatedScreen>
+        <Shown {...props} />
+      </RotatedScreen>
+    );
+  };
 }
 
 function Playlist({ appState }: ViewProps) {
@@ -102,6 +147,7 @@ function Playlist({ appState }: ViewProps) {
         isHeld={appState.isHeld}
         onMediaEnd={appState.handleMediaEndCallback}
         onMediaStart={appState.handleMediaStartCallback}
+        onPicture={appState.handlePictureCallback}
         onError={appState.handleMediaErrorCallback}
         isOffline={appState.isOffline}
         isLoadingMedias={appState.isLoadingMedias}
@@ -112,6 +158,66 @@ function Playlist({ appState }: ViewProps) {
         onVideoPositionAdvance={appState.resetStallTimer}
       />
     </MediaErrorBoundary>
+  );
+}
+
+function PriceTable() {
+  const isOutdated = useTVStore(selectPriceTableCacheExpired);
+  return (
+    <Recovering name="Price table">
+      <PriceTablePage
+        onPageChange={(page) => log.debug('Price table page changed', { page })}
+        onError={(error) => log.error('Price table error', { error })}
+        cacheExpired={isOutdated}
+      />
+    </Recovering>
+  );
+}
+
+function EditorLayout() {
+  const tvId = useTVStore(selectTvId);
+  return (
+    <Recovering name="Editor layout">
+      <LayoutPlayerPage tvId={tvId} />
+    </Recovering>
+  );
+}
+
+/** What can't be drawn is tried again and again; a new connection may bring what can. */
+function Recovering({ name, children }: { name: string; children: ReactNode }) {
+  const inText = name.toLowerCase();
+  const reconnectFrom = (boundary: string, reason: string) => () => {
+    log.info(`${boundary} forcing reconnect in ${inText}`);
+    reconnect(`${inText.replace(' ', '_')}_${reason}`);
+  };
+  return (
+    <ErrorBoundary
+      onError={tellError(`${name} screen error`)}
+      onForceReconnect={reconnectFrom('ErrorBoundary', 'error_boundary')}
+    >
+      <PlayerRecoveryBoundary
+        onError={tellError(`Player recovery error in ${inText}`)}
+        onForceReconnect={reconnectFrom('PlayerRecoveryBoundary', 'player_recovery')}
+      >
+        {children}
+      </PlayerRecoveryBoundary>
+    </ErrorBoundary>
+  );
+}
+
+function Welcome() {
+  return (
+    <ErrorBoundary onError={tellError('Welcome screen error')}>
+      <WelcomeContainer />
+    </ErrorBoundary>
+  );
+}
+
+function LocalMedia() {
+  return (
+    <ErrorBoundary onError={tellError('Local media screen error')}>
+      <LocalModeHome />
+    </ErrorBoundary>
   );
 }
 

@@ -1,7 +1,8 @@
-import { StatusBar } from 'react-native';
+import { StatusBar, StyleSheet, View } from 'react-native';
 
 import { AppErrorBoundary } from '../components/boundaries/AppErrorBoundary';
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
+import { AdminOverlays } from '../components/remoteControl/AdminOverlays';
 import { SplashLoadingScreen } from '../components/SplashLoadingScreen';
 import { HiddenUpdateButton } from '../components/updates/HiddenUpdateButton';
 import { useTVAppCore } from '../hooks/app/useTVAppCore';
@@ -19,20 +20,31 @@ export function SafeTVApp() {
         <TVApp />
       </AppErrorBoundary>
       <HiddenUpdateButton />
+      <AdminOverlays />
     </>
   );
 }
 
+/** The first picture gets ready behind the splash, which goes when it can be seen. */
 function TVApp() {
   const appState = useTVAppCore();
-  return appState.loadingState.isLoading ? (
-    <ErrorBoundary
-      maxRetries={2}
-      onError={(error) => log.error('Splash screen error', { error: error.message })}
-    >
-      <SplashLoadingScreen loadingState={appState.loadingState} />
-    </ErrorBoundary>
-  ) : (
-    <NavigationContainer appState={appState} />
+  const { isLoading } = appState.loadingState;
+  return (
+    <>
+      {!isLoading || appState.currentMedia ? <NavigationContainer appState={appState} /> : null}
+      {isLoading ? (
+        <View style={[StyleSheet.absoluteFill, styles.splash]}>
+          <ErrorBoundary
+            maxRetries={2}
+            onError={(error) => log.error('Splash screen error', { error: error.message })}
+          >
+            <SplashLoadingScreen loadingState={appState.loadingState} />
+          </ErrorBoundary>
+        </View>
+      ) : null}
+    </>
   );
 }
+
+// A browser draws nothing that is wholly covered, and the first picture has to be there when the splash goes.
+const styles = StyleSheet.create({ splash: { opacity: 0.999 } });

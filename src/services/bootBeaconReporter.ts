@@ -1,5 +1,5 @@
 import { getLogger } from './logging/getLogger';
-import { type BootBeacon, clearBootBeacons, getPendingBootBeacons } from './supervision/nativeHeartbeat';
+import { type BootBeacon, clearBootBeacons, getPendingBootBeacons } from './supervision/nativeWatchdogBridge';
 
 const log = getLogger('BOOT');
 

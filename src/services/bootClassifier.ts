@@ -2,7 +2,7 @@
 import { guarded } from '../lib/guarded';
 import { getDeviceCapability } from './device/deviceCapability';
 import { getLogger } from './logging/getLogger';
-import { readBootStaleness } from './supervision/appHeartbeat';
+import { readBootStaleness } from './supervision/appHeartbeatPersistence';
 import { readLastReloadEvent, type ReloadEvent } from './safeReload';
 import { healthEventBatcher } from './telemetry/healthEventBatcher';
 

@@ -182,6 +182,21 @@ describe('the pictures of layouts', () => {
     expect(await cache.ensureImageCached(LOGO)).not.toBeNull();
   });
 
+  test('are fetched anew when their file is damaged, once an hour at most, and stay until then', async () => {
+    device.server.answer(LOGO, { body: 'broken' });
+    const path = (await cache.ensureImageCached(LOGO)) ?? '';
+    device.server.isReachable = false;
+    expect(await cache.ensureImageCached(LOGO, { isDamaged: true })).toBeNull();
+    expect(await device.files.readText(path)).toBe('broken');
+    device.server.isReachable = true;
+    device.server.answer(LOGO, { body: 'logo' });
+    expect(await cache.ensureImageCached(LOGO, { isDamaged: true })).toBe(path);
+    expect(await device.files.readText(path)).toBe('logo');
+    const requests = device.server.requests.length;
+    expect(await cache.ensureImageCached(LOGO, { isDamaged: true })).toBe(path);
+    expect(device.server.requests).toHaveLength(requests);
+  });
+
   test('come from their URL when the answer is no picture', async () => {
     device.server.answer(LOGO, { body: '<html>', headers: { 'Content-Type': 'text/html' } });
     expect(await cache.ensureImageCached(LOGO)).toBeNull();
@@ -282,10 +297,12 @@ test('a removed screen leaves nothing behind, also not of what is on its way', a
   await downloaded();
   await cache.ensureImageCached(URL);
   const film = 'https://cdn.example.com/film.mp4';
-  device.server.answer(film, async () => {
+  device.server.answer(/cdn\.example/, async () => {
     await sleep(1_000);
     return { body: 'film' };
   });
+  const pictures = [1, 2, 3, 4, 5, 6].map((each) => `https://cdn.example.com/${each}.jpg`);
+  void cache.prefetchImages(pictures);
   const late = cache
     .downloadMedia({ id: 'film', type: 'video', url: film })
     .catch((error: Error) => error.message);

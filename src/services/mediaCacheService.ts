@@ -131,9 +131,9 @@ export class MediaCacheService {
 
   // Layouts
 
-  /** Null when the picture has to come from its URL. */
-  ensureImageCached(url: string): Promise<string | null> {
-    return this.layoutPictures.ensureImageCached(url);
+  /** See `LayoutPictures`. */
+  ensureImageCached(url: string, options?: { isDamaged?: boolean }): Promise<string | null> {
+    return this.layoutPictures.ensureImageCached(url, options);
   }
 
   prefetchImages(urls: readonly string[]): Promise<number> {

@@ -312,6 +312,15 @@ describe('key backups', () => {
     expect(tokens).toEqual(['access-token-5', 'access-token-6', 'access-token-7']);
   });
 
+  it('lose those of an earlier version that were too large', async () => {
+    const key = '@quenvaris:backup:TV_DATA_2025-01-01T00-00-00-000Z';
+    device.storage.entries.set(key, 'x'.repeat(2 * 1024 * 1024 + 1));
+    await service.saveAuthData(LOGIN);
+    await service.saveAuthData({ ...LOGIN, token: 'access-token-2' });
+    expect(backupKeys()).toHaveLength(1);
+    expect(backupKeys()).not.toContain(key);
+  });
+
   it('are counted by the diagnosis, beside what is wrong with the records', async () => {
     await service.saveAuthData(LOGIN);
     expect(await service.createManualBackup()).toEqual(['TV_DATA_MANUAL']);

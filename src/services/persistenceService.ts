@@ -211,6 +211,11 @@ export class PersistenceService {
     return this.turns.run(() => this.priceTable.save(configMode, priceTable, version));
   }
 
+  /** The price table stays as it is stored. */
+  saveConfigMode(configMode: TVConfigMode): Promise<void> {
+    return this.turns.run(() => this.priceTable.saveMode(configMode));
+  }
+
   /** Never rejects. */
   loadPriceTableData(): Promise<(PriceTableData & { isStale: boolean }) | null> {
     return this.priceTable.load();

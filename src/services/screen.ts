@@ -17,11 +17,15 @@ export interface Screen {
   readonly isAuthenticated: boolean;
   /** It belongs to no account, and isn't just leaving one: it is to show a pairing code. */
   readonly awaitsPairing: boolean;
+  /** It has no account and wants none, or hasn't been asked yet: nothing goes to the server. */
+  readonly isOnItsOwn: boolean;
   /** Its socket is open. */
   readonly isConnected: boolean;
   /** The server has heard on this connection whose screen it is. It drops the reports of a stranger. */
   readonly canReport: boolean;
   readonly activity: TVOperationalSnapshot;
+  /** It has a playlist, and no file of it yet. */
+  readonly awaitsFirstFile: boolean;
   /** It rests, for a restart or an installation: nobody is to start anything. */
   readonly isShuttingDown: boolean;
 
@@ -32,6 +36,8 @@ export interface Screen {
   /** Has the player start the item that it shows anew. */
   refreshCurrentMedia(): void;
 
+  /** By how much the radio lowers the sound of the films: 1 is not at all. */
+  setRadioDuckFactor(factor: number): void;
   /** Videos stand still for as long as it is set: an update is being downloaded. */
   setUpdateDownloading(isDownloading: boolean): void;
   /** Has the players let go of their decoders, and play again. The connection stays. */
@@ -57,14 +63,17 @@ const NOBODY: Screen = {
   userId: null,
   isAuthenticated: false,
   awaitsPairing: false,
+  isOnItsOwn: false,
   isConnected: false,
   canReport: false,
   activity: { operationalState: 'UNKNOWN', currentMediaId: null, isPlaying: false },
+  awaitsFirstFile: false,
   isShuttingDown: false,
   send: () => false,
   requestReconnect: () => undefined,
   refreshMediasNow: async () => undefined,
   refreshCurrentMedia: () => undefined,
+  setRadioDuckFactor: () => undefined,
   setUpdateDownloading: () => undefined,
   setShuttingDown: () => undefined,
   prepareForReload: async () => undefined,

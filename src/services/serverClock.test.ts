@@ -34,9 +34,24 @@ test('a television that wakes in 1970 has the time of the server, now and at its
   vi.setSystemTime(1000);
   const next = start(device.restart()).clock;
   await vi.advanceTimersByTimeAsync(0);
-  expect(next.now()).toBe(NOON);
+  expect(next.now()).toBe(NOON + 1000);
   await vi.advanceTimersByTimeAsync(3 * HOUR);
-  expect(next.now()).toBe(NOON + 3 * HOUR);
+  expect(next.now()).toBe(NOON + 1000 + 3 * HOUR);
+});
+
+test.each([
+  ['three hours fast, as before', 3 * HOUR, 4 * HOUR, HOUR],
+  ['three hours slow, as before', -3 * HOUR, -2 * HOUR, HOUR],
+  ['right, after it was fast', 3 * HOUR, HOUR, HOUR],
+  ['right, after it was in 1970', -NOON, HOUR, HOUR],
+])('without a network, a television whose date is %s plays by the right time', async (_, was, is, now) => {
+  vi.setSystemTime(NOON + was);
+  const { device, clock } = start();
+  await clock.fetchServerTime();
+  vi.setSystemTime(NOON + is);
+  const next = start(device.restart()).clock;
+  await next.loaded;
+  expect(next.now()).toBe(NOON + now);
 });
 
 test('a date that is set back shifts no schedule, and one that jumped has the server asked again', async () => {

@@ -17,8 +17,13 @@ const CLOCK_DRIFT_THRESHOLD_MS = 30_000;
 /** Whoever judges schedules looks again after a jump like this. */
 const NOTICEABLE_JUMP_MS = 60_000;
 const LAST_SERVER_TIME_KEY = '@quenvaris:last_server_time';
+const OFFSET_KEY = '@quenvaris_radio_clock_offset';
 /** The stored instant is only the lower bound of the next start's clock: flash wears out. */
 const SAVE_SPACING_MS = 3_600_000;
+/** Less is a slow answer. */
+const NEW_OFFSET_MS = 10_000;
+/** A date that is further behind is no wrong zone or a slow clock: it has never been set. */
+const NEVER_SET_MS = 86_400_000;
 
 /** The server's time, and when it was that on both of the device's clocks. */
 interface Sample {
@@ -52,6 +57,10 @@ export class ServerClock {
   private sample: Sample | null = null;
   /** By the last that is known of the server, the device has started no earlier than this. */
   private earliestStart = -Infinity;
+  /** By how much the server's time was ahead of the device's date when it was last heard of. */
+  private offsetMs = 0;
+  /** Completes when the clock knows what the run before has left. Never rejects. */
+  readonly loaded: Promise<void>;
   private readonly sinceSave = new Stopwatch();
   private failures = 0;
   private readonly sinceAttempt = new Stopwatch();
@@ -65,10 +74,13 @@ export class ServerClock {
     private readonly api: Pick<SettingsApi, 'getServerTime'> = settingsApi,
     private readonly storage: KeyValueStore = device.storage,
   ) {
-    void guarded(log.warn, 'Falha ao ler último horário do servidor', async () => {
+    this.loaded = guarded(log.warn, 'Falha ao ler último horário do servidor', async () => {
       const before = this.now();
-      const stored = Number(await storage.get(LAST_SERVER_TIME_KEY));
-      if (stored > 0) this.earliestStart = Math.max(this.earliestStart, stored - uptimeMs());
+      const stored = await storage.getMany([LAST_SERVER_TIME_KEY, OFFSET_KEY]);
+      const last = Number(stored.get(LAST_SERVER_TIME_KEY));
+      if (last > 0) this.earliestStart = Math.max(this.earliestStart, last - uptimeMs());
+      const offsetMs = Number.parseInt(stored.get(OFFSET_KEY) ?? '', 10);
+      if (!this.sample && Number.isFinite(offsetMs)) this.offsetMs = offsetMs;
       this.tellJump(before);
     });
   }
@@ -77,8 +89,7 @@ export class ServerClock {
   readonly now = (): number => {
     const date = Date.now();
     const { sample } = this;
-    // A television wakes in 1970 until the network corrects it, and then no campaign would have begun.
-    if (!sample) return Math.max(date, this.earliestStart + uptimeMs());
+    if (!sample) return this.guess(date);
     // Too little after a sleep, in which the uptime stands still.
     const byUptime = sample.timestamp + uptimeMs() - sample.uptime;
     // Too much when the date was corrected by years: then it is right by itself.
@@ -131,6 +142,15 @@ export class ServerClock {
     return this.jumps.add(listener);
   }
 
+  /** Until the server answers, the date is as wrong as it was, unless it has been set since. */
+  private guess(date: number): number {
+    // A television wakes in 1970 until the network corrects it, and then no campaign would have begun.
+    const earliest = this.earliestStart + uptimeMs();
+    const corrected = date + this.offsetMs;
+    const isSetSince = corrected < earliest || (date >= earliest && this.offsetMs > NEVER_SET_MS);
+    return Math.max(isSetSince ? date : corrected, earliest);
+  }
+
   private isFresh(): boolean {
     if (!this.sample) return false;
     const age = uptimeMs() - this.sample.uptime;
@@ -140,12 +160,15 @@ export class ServerClock {
 
   private async take(): Promise<void> {
     log.info('Fetching server time');
+    const askedAt = uptimeMs();
     const { timestamp, serverTimeUtc, timezone } = await this.api.getServerTime();
+    const uptime = uptimeMs();
+    const serverNow = computeOffset(timestamp, askedAt, uptime) + uptime;
     this.failures = 0;
     this.sinceAttempt.reset();
     const before = this.now();
     const localTime = Date.now();
-    this.sample = { timestamp, uptime: uptimeMs(), date: localTime };
+    this.sample = { timestamp: serverNow, uptime, date: localTime };
     const driftMs = Math.abs(timestamp - localTime);
     const driftWarning = driftMs >= CLOCK_DRIFT_THRESHOLD_MS;
     if (driftWarning) {
@@ -162,10 +185,18 @@ export class ServerClock {
     log.info('Server time synced successfully', { timestamp, serverTimeUtc, driftWarning });
     this.earliestStart = timestamp - uptimeMs();
     this.tellJump(before);
-    if (this.sinceSave.isWithin(SAVE_SPACING_MS)) return;
+    const offsetMs = Math.round(serverNow - localTime);
+    const isNewOffset = Math.abs(offsetMs - this.offsetMs) >= NEW_OFFSET_MS;
+    if (!isNewOffset && this.sinceSave.isWithin(SAVE_SPACING_MS)) return;
+    this.offsetMs = offsetMs;
     this.sinceSave.start();
     await guarded(log.warn, 'Falha ao guardar horário do servidor', () =>
-      this.storage.set(LAST_SERVER_TIME_KEY, String(timestamp)),
+      this.storage.setMany(
+        new Map([
+          [LAST_SERVER_TIME_KEY, String(timestamp)],
+          [OFFSET_KEY, String(offsetMs)],
+        ]),
+      ),
     );
   }
 
@@ -177,6 +208,11 @@ export class ServerClock {
   private tellJump(before: number): void {
     if (Math.abs(this.now() - before) >= NOTICEABLE_JUMP_MS) this.jumps.tell();
   }
+}
+
+/** What the server's time is ahead of the clock on which the request was timed: the answer was made halfway. */
+export function computeOffset(serverTime: number, before: number, after: number): number {
+  return Math.round(serverTime + (after - before) / 2 - after);
 }
 
 export const serverClock = new ServerClock();

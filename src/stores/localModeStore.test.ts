@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { current as device } from '../platform/current';
 import {
@@ -50,15 +50,17 @@ test('a choice made while the stored one is read stands, and outlives a restart'
   expect([getAppMode(), device.storage.entries.has(KEY)]).toEqual(['unset', false]);
 });
 
-test('neither a broken storage nor a broken history stops the start', async () => {
-  device.storage.fail('get');
+test('a storage that recovers brings the chosen mode back; until then the screen can be reached from afar', async () => {
+  vi.useFakeTimers();
+  device.storage.entries.set(KEY, 'local');
+  device.storage.fail('getMany');
   configurePairingHistoryProvider(() => {
     throw new Error('store');
   });
   await hydrate();
-  expect(useLocalModeStore.getState()).toMatchObject({ mode: 'unset', hydrated: true });
-  expect(shouldConnectToBackend()).toBe(false);
-  device.storage.fail('set');
-  await setMode('account');
-  expect(shouldConnectToBackend()).toBe(true);
+  expect([getAppMode(), shouldConnectToBackend()]).toEqual(['account', true]);
+  device.storage.heal();
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(getAppMode()).toBe('local');
+  vi.useRealTimers();
 });

@@ -1,6 +1,8 @@
 import { create } from 'zustand';
 
+import { computeBackoffDelay } from '../lib/computeBackoffDelay';
 import { guarded, guardedSync } from '../lib/guarded';
+import { sleep } from '../lib/sleep';
 import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
 import { hasPairingHistory, type PairingHistorySnapshot } from './pairingHistory';
@@ -8,6 +10,8 @@ import { hasPairingHistory, type PairingHistorySnapshot } from './pairingHistory
 const log = getLogger('local-mode-store');
 
 const KEY = '@quenvaris:app_mode';
+const BEFORE_KEY = '@quenvaris:app_mode_before';
+const READ_AGAIN = { baseMs: 5_000, maxMs: 600_000 };
 const APP_MODES = ['unset', 'local', 'account'] as const;
 
 /** Whether the screen plays what a phone sends it or what its account does; "unset" until somebody has chosen. */
@@ -17,9 +21,18 @@ export interface LocalModeStore {
   mode: AppMode;
   /** True once the stored mode is known. */
   hydrated: boolean;
+  /**
+   * What the screen goes back to when nobody answers its question for the mode. Null once it has had an owner: then the
+   * question isn't asked any more.
+   */
+  modeBefore: AppMode | null;
   hydrate(): Promise<void>;
   setMode(mode: AppMode): Promise<void>;
   resetMode(): Promise<void>;
+  /** Nobody has chosen, and the screen has never been on. */
+  openChoice(): Promise<void>;
+  /** The screen has an owner. */
+  closeChoice(): Promise<void>;
 }
 
 type PairingHistoryProvider = () => PairingHistorySnapshot | null | undefined;
@@ -34,26 +47,23 @@ export function configurePairingHistoryProvider(provider: PairingHistoryProvider
 export const useLocalModeStore = create<LocalModeStore>()((set, get) => ({
   mode: 'unset',
   hydrated: false,
+  modeBefore: null,
 
   async hydrate() {
     if (get().hydrated) return;
-    const stored = await guarded(log.error, 'Falha ao carregar modo — assumindo primeira execução', () =>
-      device.storage.get(KEY),
-    );
+    const stored = await readStored();
     // Somebody has chosen meanwhile.
     if (get().hydrated) return;
-    if (stored === undefined) {
-      set({ hydrated: true });
-      return;
+    if (stored) {
+      const { before } = stored;
+      const { mode, ...context } = resolveStored(stored);
+      set({ mode, hydrated: true, modeBefore: before });
+      log.info('Modo de operação carregado', { mode, ...context });
+    } else {
+      // A screen that waits for an answer at its remote control would stay dark. One with a code can be helped from afar.
+      set({ mode: 'account', hydrated: true });
+      void hydrateLater();
     }
-    const candidate = APP_MODES.find((mode) => mode === stored) ?? 'unset';
-    const mode = resolveModeOnHydrate(candidate, stored);
-    set({ mode, hydrated: true });
-    log.info('Modo de operação carregado', {
-      mode,
-      hadStored: stored !== null,
-      promovido: mode !== candidate,
-    });
   },
 
   async setMode(mode) {
@@ -65,11 +75,67 @@ export const useLocalModeStore = create<LocalModeStore>()((set, get) => ({
   },
 
   async resetMode() {
-    set({ mode: 'unset' });
+    const { mode } = get();
+    if (mode !== 'unset') set({ mode: 'unset', modeBefore: mode });
     log.info('Modo de operação resetado');
-    await guarded(log.error, 'Falha ao limpar modo persistido', () => device.storage.remove(KEY));
+    await guarded(log.error, 'Falha ao limpar modo persistido', async () => {
+      // In this order: a power cut in between must not lose both.
+      if (mode !== 'unset') await device.storage.set(BEFORE_KEY, mode);
+      await device.storage.remove(KEY);
+    });
+  },
+
+  async openChoice() {
+    set({ modeBefore: 'account' });
+    await guarded(log.warn, 'Falha ao persistir a escolha em aberto', () =>
+      device.storage.set(BEFORE_KEY, 'account'),
+    );
+  },
+
+  async closeChoice() {
+    if (get().modeBefore === null) return;
+    set({ modeBefore: null });
+    await guarded(log.warn, 'Falha ao encerrar a escolha do modo', () => device.storage.remove(BEFORE_KEY));
   },
 }));
+
+interface StoredMode {
+  mode: string | null;
+  before: AppMode | null;
+}
+
+async function readStored(): Promise<StoredMode | undefined> {
+  return guarded(log.error, 'Falha ao carregar modo — assumindo primeira execução', async () => {
+    const stored = await device.storage.getMany([KEY, BEFORE_KEY]);
+    return { mode: stored.get(KEY) ?? null, before: asMode(stored.get(BEFORE_KEY)) };
+  });
+}
+
+/** The shop's own pictures come back by themselves when the storage does. */
+async function hydrateLater(): Promise<void> {
+  const assumed = useLocalModeStore.getState();
+  const hasChanged = () => useLocalModeStore.getState() !== assumed;
+  for (let attempt = 1; ; attempt += 1) {
+    await sleep(computeBackoffDelay({ attempt, ...READ_AGAIN }));
+    if (hasChanged()) return;
+    const stored = await readStored();
+    if (hasChanged()) return;
+    if (!stored) continue;
+    if (resolveStored(stored).mode === 'local') useLocalModeStore.setState({ mode: 'local' });
+    return;
+  }
+}
+
+function resolveStored({ mode: stored, before }: StoredMode) {
+  const candidate = asMode(stored) ?? 'unset';
+  const resolved = resolveModeOnHydrate(candidate, stored);
+  // Restarted while it asked, the screen goes on as before.
+  const mode = resolved === 'unset' ? (before ?? 'unset') : resolved;
+  return { mode, hadStored: stored !== null, promovido: mode !== candidate };
+}
+
+const asMode = (text: string | null | undefined): AppMode | null =>
+  APP_MODES.find((mode) => mode === text) ?? null;
 
 export const selectMode = (state: LocalModeStore) => state.mode;
 export const selectIsHydrated = (state: LocalModeStore) => state.hydrated;

@@ -5,8 +5,10 @@ import { chooseScreen, isAllOutOfSchedule, type ScreenFacts, type View } from '.
 
 const media: Media = { id: 'a', type: 'image', url: 'https://loja.tv/a.jpg' };
 const facts = (given: Partial<ScreenFacts>): ScreenFacts => ({
+  isUSBPlaying: false,
   isLocked: false,
   mode: 'account',
+  isLocalPlaying: false,
   authenticated: true,
   connected: true,
   configMode: 'playlist',
@@ -19,6 +21,7 @@ test.each<[string, Partial<ScreenFacts>, View]>([
   ['nobody has chosen for', { mode: 'unset', authenticated: false }, 'welcome'],
   ['was paired before anybody chose', { mode: 'unset', activeCount: 1 }, 'media'],
   ['a phone feeds', { mode: 'local' }, 'local'],
+  ['plays what a phone has sent', { mode: 'local', isLocalPlaying: true }, 'local_player'],
   ['has no account', { authenticated: false, connected: false }, 'pairing'],
   ['was just paired', {}, 'pairing'],
   ['plays', { activeCount: 1 }, 'media'],
@@ -27,6 +30,7 @@ test.each<[string, Partial<ScreenFacts>, View]>([
   ['shows prices', { configMode: 'price_table' }, 'price_table'],
   ['shows prices without a network', { configMode: 'price_table', connected: false }, 'price_table'],
   ['is locked while it plays', { isLocked: true, activeCount: 1 }, 'locked'],
+  ['plays a stick while it is locked', { isUSBPlaying: true, isLocked: true }, 'usb'],
   ['shows a layout', { configMode: 'editor' }, 'editor'],
 ])('a screen that %s', (_, given, view) => {
   expect(chooseScreen(facts(given))).toBe(view);

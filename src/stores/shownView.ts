@@ -3,12 +3,18 @@ import type { TVConfigMode } from '../constants/configModes';
 import type { Media } from '../services/media/Media';
 import { isMediaExpired, isMediaInSchedule } from '../services/media/playability';
 import { type AppMode, useLocalModeStore } from './localModeStore';
+import { useLocalPlaylistStore } from './localPlaylistStore';
 import type { TVStoreState } from './tv/state';
+import { useUSBPlaylistStore } from './usbPlaylistStore';
 
 export interface ScreenFacts {
+  /** Somebody has put a stick in and chosen what plays from it. */
+  isUSBPlaying: boolean;
   /** By the dashboard. */
   isLocked: boolean;
   mode: AppMode;
+  /** What phones have sent to a screen without an account, and not the menu for it. */
+  isLocalPlaying: boolean;
   authenticated: boolean;
   connected: boolean;
   configMode: TVConfigMode;
@@ -16,21 +22,25 @@ export interface ScreenFacts {
   rawMedias: readonly Media[];
 }
 
-export type View = 'locked' | 'welcome' | 'local' | 'pairing' | 'media' | 'price_table' | 'editor';
+export type View =
+  'usb' | 'locked' | 'welcome' | 'local' | 'local_player' | 'pairing' | 'media' | 'price_table' | 'editor';
 
 /** The one view for what the player is now. */
 export function chooseScreen(facts: ScreenFacts): View {
-  const { isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias } = facts;
+  const { isUSBPlaying, isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias } =
+    facts;
+  // Over the lock, too: it is for what the account plays.
+  if (isUSBPlaying) return 'usb';
   if (isLocked) return 'locked';
   if (mode === 'unset' && !authenticated) return 'welcome';
-  if (mode === 'local') return 'local';
+  if (mode === 'local') return facts.isLocalPlaying ? 'local_player' : 'local';
   if (!authenticated) return 'pairing';
   if (configMode === 'editor' || configMode === 'price_table') return configMode;
   // A new screen without a playlist says that its pairing has worked.
   return activeCount > 0 || rawMedias.length > 0 || !connected ? 'media' : 'pairing';
 }
 
-const CONTENT: ReadonlySet<View> = new Set(['media', 'price_table', 'editor']);
+const CONTENT: ReadonlySet<View> = new Set(['usb', 'local_player', 'media', 'price_table', 'editor']);
 
 /** Nothing lies over prices and pictures that nobody has asked for. */
 export const showsContent = (view: View): boolean => CONTENT.has(view);
@@ -51,9 +61,11 @@ export function isAllOutOfSchedule(
 export function viewOf(state: TVStoreState): View {
   const { mode, hydrated } = useLocalModeStore.getState();
   return chooseScreen({
+    isUSBPlaying: useUSBPlaylistStore.getState().isPlaylistActive,
     isLocked: state.isScreenLocked,
     // Until the stored choice is known, nobody is asked for one.
     mode: hydrated ? mode : 'account',
+    isLocalPlaying: useLocalPlaylistStore.getState().isPlaying,
     authenticated: state.authenticated,
     connected: state.connected,
     configMode: state.configMode,

@@ -12,6 +12,7 @@ const ConditionsSchema = v.strictObject({
   throttleS: v.nullable(Seconds),
   mediaTrouble: v.picklist(MEDIA_TROUBLES),
   troubledFile: v.nullable(v.string()),
+  radioTrouble: v.picklist(MEDIA_TROUBLES),
   pairingRoad: v.picklist(PAIRING_ROADS),
   refusesAccessTokens: v.boolean(),
   refusesRefreshTokens: v.boolean(),

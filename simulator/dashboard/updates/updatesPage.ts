@@ -5,7 +5,7 @@ import * as v from 'valibot';
 import type { LogicOffer } from '../../device/LogicUpdates';
 import { buildPackage, INSTALLER_MOODS } from '../../device/native/PackageInstaller';
 import type { StandIn } from '../../service/StandIn';
-import { definePage } from '../Page';
+import { definePage, tellScreens } from '../Page';
 
 const HOST = 'https://media.quenvaris.com';
 const FOREIGN_CERTIFICATE = 'b6'.repeat(32);
@@ -69,8 +69,7 @@ export const updatesPage = definePage({
         return true;
       case 'package': {
         const data = publishPackage(service, device.installer.takeVersionCode(), order);
-        const message = { type: 'native_update_available', data };
-        return service.screens.all().filter(({ tvId }) => service.send(tvId, message)).length > 0;
+        return tellScreens(service, { type: 'native_update_available', data });
       }
     }
   },

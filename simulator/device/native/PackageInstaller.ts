@@ -10,7 +10,7 @@ export const INSTALLER_MOODS = ['accepts', 'refuses', 'hangs', 'does nothing'] a
 export type InstallerMood = (typeof INSTALLER_MOODS)[number];
 
 const SIGNATURE = 'a5'.repeat(32);
-const PACKAGE_NAME = 'com.quenvaris.tv';
+export const PACKAGE_NAME = 'com.quenvaris.app';
 const PACKAGE_BYTES = 1_200_000;
 
 const PackageFacts = v.object({

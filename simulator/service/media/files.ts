@@ -16,6 +16,15 @@ export const SAMPLES: readonly Sample[] = [
   { file: 'horario.jpg', title: 'Horário de funcionamento', type: 'image', seconds: 6 },
 ];
 
+/** Pictures of single products, for designed pages. */
+const PRODUCT_PICTURES: readonly string[] = [
+  'banana.jpg',
+  'laranja.jpg',
+  'maca.jpg',
+  'pao-frances.jpg',
+  'uva.jpg',
+];
+
 const folder = new URL('../../sample/', import.meta.url);
 const contents = new Map<string, Buffer>();
 
@@ -23,13 +32,14 @@ const contents = new Map<string, Buffer>();
 export function mediaFile(name: string, version: number): Buffer | null {
   const number = /^numero-(\d{1,6})\.svg$/.exec(name)?.[1];
   if (number) return Buffer.from(picture(Number(number), version));
+  if (PRODUCT_PICTURES.includes(name)) return readSample(name);
   const sample = SAMPLES.find(({ file }) => file === name);
   if (!sample) return null;
   const alike = SAMPLES.filter(({ type }) => type === sample.type);
-  return readSample(alike[(alike.indexOf(sample) + version) % alike.length] ?? sample);
+  return readSample((alike[(alike.indexOf(sample) + version) % alike.length] ?? sample).file);
 }
 
-function readSample({ file }: Sample): Buffer {
+function readSample(file: string): Buffer {
   const known = contents.get(file);
   if (known) return known;
   const bytes = readFileSync(new URL(file, folder));

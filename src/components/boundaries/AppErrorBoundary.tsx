@@ -11,6 +11,7 @@ export function AppErrorBoundary({ children }: { children: ReactNode }) {
   return (
     <ErrorBoundary
       maxRetries={3}
+      resetOnUpdate
       onError={(error, { componentStack }) =>
         log.error('Critical app error caught by ErrorBoundary', {
           error: error.message,

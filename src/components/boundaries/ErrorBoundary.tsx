@@ -15,6 +15,8 @@ interface ErrorBoundaryProps {
   maxRetries?: number;
   /** Without it, what has failed stays away until the application restarts. */
   enableAutoRecovery?: boolean;
+  /** Looks for a newer version at each failure, and not only when nothing else has helped. */
+  resetOnUpdate?: boolean;
   onError?: (error: Error, info: ErrorInfo) => void;
   onForceReconnect?: () => void;
 }
@@ -23,6 +25,8 @@ interface ErrorBoundaryProps {
 export function ErrorBoundary({
   maxRetries = 5,
   enableAutoRecovery = true,
+  resetOnUpdate = false,
+  onError,
   onForceReconnect,
   ...props
 }: ErrorBoundaryProps) {
@@ -41,6 +45,10 @@ export function ErrorBoundary({
         pauseStatus: 'Aguardando para tentar novamente...',
       }}
       footer={`Quenvaris v${appVersion()}`}
+      onError={(error, info) => {
+        if (resetOnUpdate) void applyNewerVersion();
+        onError?.(error, info);
+      }}
       onExhausted={() => {
         void applyNewerVersion();
         onForceReconnect?.();

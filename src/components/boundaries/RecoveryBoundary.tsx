@@ -31,8 +31,8 @@ export interface RecoveryRules {
 interface RecoveryBoundaryProps {
   rules: RecoveryRules;
   children: ReactNode;
-  /** Shown in place of the status. */
-  fallback?: ReactNode;
+  /** Shown in place of the status. It may offer a retry to whoever is there and doesn't want to wait. */
+  fallback?: ReactNode | ((retry: () => void) => ReactNode);
   /** Shows nothing while it recovers. */
   silent?: boolean;
   /** A line under the status: what has failed. */
@@ -102,10 +102,16 @@ export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
     const { children, fallback, silent = false, detail, footer } = this.props;
     const { error, status } = this.state;
     if (!error) return children;
-    if (fallback !== undefined) return fallback;
+    if (fallback !== undefined) return typeof fallback === 'function' ? fallback(this.retry) : fallback;
     if (silent) return null;
     return <RecoveryStatus status={status || this.retryStatus()} detail={detail} footer={footer} />;
   }
+
+  private readonly retry = () => {
+    this.props.rules.log.info('Manual reset requested');
+    if (this.timer !== null) clearTimeout(this.timer);
+    this.drawAgain(() => undefined);
+  };
 
   private scheduleRetry(): void {
     const { rules, context } = this.props;
@@ -142,12 +148,14 @@ export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
   }
 
   private after(ms: number, then: () => void): void {
-    this.timer = setTimeout(() => {
-      this.timer = null;
-      this.sinceRetry.start();
-      then();
-      this.setState(WHOLE);
-    }, ms);
+    this.timer = setTimeout(() => this.drawAgain(then), ms);
+  }
+
+  private drawAgain(then: () => void): void {
+    this.timer = null;
+    this.sinceRetry.start();
+    then();
+    this.setState(WHOLE);
   }
 
   private retryStatus(): string {

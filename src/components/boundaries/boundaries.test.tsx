@@ -3,6 +3,7 @@ import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { current as device } from '../../platform/current';
+import { AppErrorBoundary } from './AppErrorBoundary';
 import { MediaErrorBoundary } from './MediaErrorBoundary';
 import { PlayerRecoveryBoundary } from './PlayerRecoveryBoundary';
 
@@ -85,4 +86,17 @@ test('an item that breaks the screen twice is skipped', async () => {
   expect(skip).not.toHaveBeenCalled();
   await pass(3000);
   expect(skip).toHaveBeenCalledOnce();
+});
+
+test('a failure of the whole application is the moment for a newer version', async () => {
+  device.updater.offer = { id: 'mended' };
+  isBroken = true;
+  render(
+    <AppErrorBoundary>
+      <Fragile />
+    </AppErrorBoundary>,
+  );
+  const { reloads } = device.updater;
+  await pass(1000);
+  expect(device.updater.reloads).toBe(reloads + 1);
 });

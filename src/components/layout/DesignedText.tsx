@@ -22,8 +22,8 @@ interface DesignedTextProps extends TextProps {
  */
 export function designedFont(size: number, lineHeight = FONT_LINE_HEIGHT) {
   const ratio = PixelRatio.get();
-  const wanted = size * ratio;
-  const pixels = Math.max(1, Math.floor(wanted + TRIFLE));
+  const wanted = Math.max(1, size * ratio);
+  const pixels = Math.floor(wanted + TRIFLE);
   return {
     style: {
       fontSize: (pixels - TRIFLE) / ratio,

@@ -126,17 +126,43 @@ test('a picture stays until the next one can be seen', async () => {
   expect(seen()).toEqual([mediaUrls[1]]);
 });
 
+test('of a shop’s whole stock, a table draws what can be seen', () => {
+  const stock = Array.from({ length: 3000 }, (_, item) => `Item ${item}`);
+  const sections = [section('bovine', stock.slice(0, 5)), section('other', stock)];
+  const drawn = vi.mocked(drawing.DesignedText);
+  drawn.mockClear();
+  render(<LayoutPlayer document={page(table({ sections, textScale: 'medium' }))} />);
+  expect(shown('SUÍNOS', 'OUTROS', 'Item 9', 'Item 2999')).toEqual(['OUTROS', 'Item 9']);
+  expect(drawn.mock.calls.length).toBeLessThan(100);
+});
+
+test('an old price doesn’t come back while the next card waits for its picture', async () => {
+  const receive = (price: number) => {
+    const products = ['Picanha', 'Lombo'].map((name) => ({
+      ...product(name, 'other'),
+      priceAfter: makeProductField(price),
+    }));
+    return page(card('a', { products }));
+  };
+  const { rerender } = render(<LayoutPlayer document={receive(10)} />);
+  await pass(1);
+  rerender(<LayoutPlayer document={receive(12)} />);
+  await pass(7);
+  expect(shown('Picanha', 'Lombo')).toEqual(['Picanha', 'Lombo']);
+  expect(screen.queryByText('R$ 10,00')).toBeNull();
+});
+
 test('a new price has only its own row drawn anew', async () => {
   const rows = Array.from({ length: 60 }, (_, order) => makePriceTableItem({ order, price: order }));
   const sections = [makePriceTableSection('other', rows)];
   const sent = JSON.stringify(page(table({ sections }), makeTextBlock()));
   // As from the server: nothing in it is the same object as before.
   const receive = (price: number) =>
-    JSON.parse(sent.replace('"price":30', `"price":${price}`)) as LayoutDocument;
-  const { rerender } = render(<LayoutPlayer document={receive(30)} />);
+    JSON.parse(sent.replace('"price":12', `"price":${price}`)) as LayoutDocument;
+  const { rerender } = render(<LayoutPlayer document={receive(12)} />);
   const drawn = vi.mocked(drawing.DesignedText);
   drawn.mockClear();
-  rerender(<LayoutPlayer document={receive(30)} />);
+  rerender(<LayoutPlayer document={receive(12)} />);
   expect(drawn).not.toHaveBeenCalled();
   rerender(<LayoutPlayer document={receive(12.5)} />);
   expect(screen.getByText('R$ 12,50')).toBeTruthy();

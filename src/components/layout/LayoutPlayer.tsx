@@ -12,7 +12,7 @@ import {
   schemaForOrientation,
   type Size,
 } from '../../services/layout/editorLayoutEngine';
-import { useOrientationStore } from '../../stores/orientationStore';
+import { selectWantedOrientation, useOrientationStore } from '../../stores/orientationStore';
 import { CanvasBackgroundImage } from './CanvasBackgroundImage';
 import { CanvasCoordinatorProvider } from './canvas/CanvasCoordinatorProvider';
 import { PromoAnimation } from './canvas/PromoAnimation';
@@ -26,9 +26,7 @@ interface LayoutPlayerProps {
 
 /** Draws a designed page as large as it fits, with black bars around it. */
 export const LayoutPlayer = memo(function LayoutPlayer({ document, schema }: LayoutPlayerProps) {
-  // Without a lock, the store follows the window, and that says nothing of how the screen hangs.
-  const mode = useOrientationStore((state) => (state.isLocked ? state.currentOrientation : null));
-  const orientation = canvasOrientationFromMode(mode);
+  const orientation = canvasOrientationFromMode(useOrientationStore(selectWantedOrientation));
   const { canvas, blocks } = useMemo(() => {
     const wanted = document ? schemaForOrientation(document, orientation) : schema;
     const variant = readLayoutSchema(wanted ?? emptyLayout(orientation));

@@ -21,6 +21,7 @@ interface ImageRendererProps {
   wanted: Picture | null;
   /** What was seen last. It stays until something else can be seen in its place: no black frame between two items. */
   seen: Picture | null;
+  fadeInMs?: number;
   onSeen: (picture: Picture) => void;
   onError: (picture: Picture) => void;
 }
@@ -29,7 +30,7 @@ export const isSamePicture = (a: Picture | null, b: Picture | null) =>
   a?.mediaId === b?.mediaId && a?.source === b?.source && a?.version === b?.version;
 
 /** The images of a playlist, drawn over its video player. */
-export function ImageRenderer({ wanted, seen, onSeen, onError }: ImageRendererProps) {
+export function ImageRenderer({ wanted, seen, fadeInMs = 0, onSeen, onError }: ImageRendererProps) {
   const pictures = isSamePicture(wanted, seen) ? [wanted] : [seen, wanted];
   return pictures.map((picture) =>
     picture ? (
@@ -48,6 +49,7 @@ export function ImageRenderer({ wanted, seen, onSeen, onError }: ImageRendererPr
           fit="contain"
           recyclingKey={picture.mediaId}
           cachePolicy={getDeviceCapability().imageCachePolicy}
+          fadeInMs={fadeInMs}
           onLoad={() => onSeen(picture)}
           onError={(error) => {
             log.error('Image load error', { error: error.message, title: picture.title });

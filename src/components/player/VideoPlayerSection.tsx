@@ -3,31 +3,45 @@ import { StyleSheet } from 'react-native';
 
 import { useLatest } from '../../hooks/useLatest';
 import { VideoView } from '../../platform/views';
-import type { FilmRescue } from '../../services/player/rescue/FilmRescue';
+import type { Rescue } from '../../services/player/rescue/FilmRescue';
 import type { Showing } from '../../services/player/Showing';
 import {
   type VideoInputs,
   VideoPlayback,
   type VideoSurroundings,
 } from '../../services/player/video/VideoPlayback';
+import type { SoundSource } from '../../services/sound/SoundMix';
 
 interface VideoPlayerSectionProps {
   showing: Showing;
-  rescue: FilmRescue;
+  rescue: Rescue;
+  /** The playlist, unless it says otherwise. */
+  soundSource?: SoundSource;
   inputs: VideoInputs;
   surroundings: VideoSurroundings;
 }
 
-/** The video player of the playlist: one for all its videos, for as long as it is mounted. */
-export function VideoPlayerSection({ showing, rescue, inputs, surroundings }: VideoPlayerSectionProps) {
+/** The video player of a playlist: one for all its videos, for as long as it is mounted. */
+export function VideoPlayerSection({
+  showing,
+  rescue,
+  soundSource = 'playlist',
+  inputs,
+  surroundings,
+}: VideoPlayerSectionProps) {
   const latest = useLatest(surroundings);
   const [playback] = useState(
     () =>
-      new VideoPlayback(showing, rescue, {
-        onPicture: () => latest.current.onPicture(),
-        onPositionAdvance: () => latest.current.onPositionAdvance(),
-        onDecoderReleased: () => latest.current.onDecoderReleased(),
-      }),
+      new VideoPlayback(
+        showing,
+        rescue,
+        {
+          onPicture: () => latest.current.onPicture(),
+          onPositionAdvance: () => latest.current.onPositionAdvance(),
+          onDecoderReleased: () => latest.current.onDecoderReleased(),
+        },
+        { soundSource },
+      ),
   );
   // Not in the layout phase: its parent begins the new showing there, after its children.
   useEffect(() => playback.update(inputs));

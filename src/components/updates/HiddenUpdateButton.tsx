@@ -2,10 +2,10 @@ import { StyleSheet } from 'react-native';
 
 import { FocusableView } from '../../platform/views';
 import { getLogger } from '../../services/logging/getLogger';
+import { openUpdateHeader } from '../../services/updates/openUpdateHeader';
 import { showsContent, viewOf } from '../../stores/shownView';
 import { useTVStore } from '../../stores/tv/tvStore';
 import { useHasVisibleControls } from '../visibleControls';
-import { openUpdateHeader } from './useUpdateHeader';
 
 const log = getLogger('lifecycle');
 

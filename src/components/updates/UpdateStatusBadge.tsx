@@ -1,11 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 
-import { getAppVariant } from '../../constants/apiConfig';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import type { UpdateStatus } from '../../services/updates/updateStatus';
 import { FittedText } from '../FittedText';
 import { formatUpdateDate } from './formatUpdateDate';
-import { ENVIRONMENT_COLORS, TV_COLORS } from './updateHeaderTheme';
+import { ENVIRONMENT_COLORS, getEnvironment, TV_COLORS } from './updateHeaderTheme';
 
 interface UpdateStatusBadgeProps {
   title: string;
@@ -39,7 +38,7 @@ export function UpdateStatusBadge({ title, message, status, showDebugInfo }: Upd
 
 function EnvironmentBadge() {
   const styles = useFittedStyles(createStyles);
-  const environment = getAppVariant();
+  const environment = getEnvironment();
   return (
     <FittedText style={[styles.environment, { backgroundColor: ENVIRONMENT_COLORS[environment] }]}>
       {environment === 'development' ? 'DEV' : 'PROD'}

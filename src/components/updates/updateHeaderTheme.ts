@@ -17,6 +17,9 @@ export const TV_COLORS = {
   BUTTON_SECONDARY: '#666666',
 } as const;
 
+/** Where this build belongs, as its updates and its server do. */
+export { getAppVariant as getEnvironment } from '../../constants/apiConfig';
+
 export const ENVIRONMENT_COLORS = { development: '#FFA500', production: '#00AA00' } as const;
 
 /** Across the whole width; the text stays clear of the edges, which some televisions cut off. */

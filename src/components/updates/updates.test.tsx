@@ -151,6 +151,22 @@ test('a header that fails is only told to whoever opened it, and comes back', as
   expect(headings()).toEqual(['🔄 Atualização disponível']);
 });
 
+test('whoever reads of a failure needn’t wait for the next try', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const failing = vi.spyOn(badge, 'UpdateStatusBadge').mockImplementation(() => {
+    throw new Error('broken');
+  });
+  const choose = (label: string) => act(async () => fireEvent.click(screen.getByLabelText(label)));
+  await learn(OFFER);
+  await open();
+  await choose('Tentar Novamente');
+  await choose('Continuar sem Updates');
+  screen.getByText('Updates Desabilitados');
+  failing.mockRestore();
+  await choose('OK');
+  expect(headings()).toEqual(['🔄 Atualização disponível']);
+});
+
 test('the banner follows a package, and tells each news for a minute once', async () => {
   const follow = (status: Partial<ReturnType<typeof useNativeUpdateStore.getState>>) =>
     act(async () => useNativeUpdateStore.setState(status));

@@ -8,7 +8,7 @@ import { typedGlobal } from '../../lib/typedGlobal';
 import { updateBus, type UpdateBusEvent } from '../../lib/updateBus';
 import { getLogger } from '../../services/logging/getLogger';
 import { safeReload } from '../../services/safeReload';
-import { getUpdateStatus } from '../../services/updates/updateStatus';
+import { openUpdateHeader } from '../../services/updates/openUpdateHeader';
 import { useIdleCountdown } from './useIdleCountdown';
 
 const log = getLogger('update-header');
@@ -91,15 +91,6 @@ export function useUpdateHeader() {
 }
 
 export type UpdateHeaderState = ReturnType<typeof useUpdateHeader>;
-
-/** For somebody before the screen who wants to know how its updates stand. */
-export function openUpdateHeader(): void {
-  const { isEnabled, channel, runtimeVersion, isOnline } = getUpdateStatus();
-  const facts = { isEnabled, channel, runtimeVersion, isOnline };
-  log.info('Secret sequence activated - showing debug menu', facts);
-  updateBus.emit({ type: 'requestCheck' });
-  updateBus.emit({ type: 'showHeader' });
-}
 
 /** For a screen that behaves oddly: the logic that it has, from its beginning. */
 async function reinstall(): Promise<void> {

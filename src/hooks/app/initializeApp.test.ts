@@ -16,11 +16,23 @@ test('the connection follows the choice between an account and a phone', async (
   const { useLocalModeStore } = await import('../../stores/localModeStore');
   await useLocalModeStore.getState().setMode('local');
   await tv.pass(60_000);
+  const { requests } = tv.device.server;
+  const before = requests.length;
+  await tv.pass(3_600_000);
   expect(tv.server.connections()).toHaveLength(0);
+  expect(requests.slice(before).map(({ url }) => url)).toEqual([]);
   await useLocalModeStore.getState().setMode('account');
   await tv.pass(10_000);
   expect(tv.state.connected).toBe(true);
   expect(tv.showsGoodCode).toBe(true);
+});
+
+test('a phone can’t send anything to a server that has outlived its logic', async () => {
+  const tv = new Television();
+  const stop = vi.fn(async () => undefined);
+  Object.assign(tv.device.nativeServices.provided, { LocalUploadServer: { stop } });
+  await tv.start();
+  expect(stop).toHaveBeenCalledOnce();
 });
 
 test('a technician at work is not shut out by a restart of the logic', async () => {
@@ -54,10 +66,11 @@ test('the screen stays awake, and is watched over, whatever its storage does', a
   // Started behind another application, a screen can't ask for it yet.
   vi.spyOn(tv.device.keepAwake, 'acquire').mockRejectedValueOnce(new Error('no window'));
   tv.device.applicationState.current = 'background';
+  tv.device.intents.refusesReturn = true;
   await tv.start();
   expect(ensureWatchdogScheduled).toHaveBeenCalled();
-  expect(tv.device.keepAwake.tags.size).toBe(0);
+  expect(tv.device.keepAwake.isLit).toBe(false);
   tv.device.applicationState.change('active');
   await tv.pass(0);
-  expect(tv.device.keepAwake.tags.size).toBe(1);
+  expect(tv.device.keepAwake.isLit).toBe(true);
 });

@@ -1,12 +1,14 @@
 import { failAfter } from '../../lib/failAfter';
 import { guarded } from '../../lib/guarded';
+import { inTime } from '../../lib/inTime';
 import { reportPendingBootBeacons } from '../../services/bootBeaconReporter';
 import { classifyAndLogBoot } from '../../services/bootClassifier';
 import { getDeviceCapability } from '../../services/device/deviceCapability';
 import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
+import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
 import { getLogger } from '../../services/logging/getLogger';
 import { initLogContext } from '../../services/logging/logContext';
-import { startAppHeartbeat } from '../../services/supervision/appHeartbeat';
+import { openingPicture } from '../../services/player/OpeningPicture';
 import {
   clearLastReloadEvent,
   readLastReloadEvent,
@@ -22,18 +24,40 @@ const log = getLogger('initialization');
 
 /** A storage that doesn't answer must not keep the screen from connecting. */
 const STEP_LIMIT_MS = 5_000;
+/** The first picture has the television for itself, but a film that doesn't begin must not keep it from connecting. */
+const LONGEST_HEAD_START_MS = 1_000;
 
-/** What a start does, in this order. The playlist comes back from the disk with the login, before any network. */
-export async function initializeApp(): Promise<void> {
+export interface StartUp {
+  /** The screen has its login again, and what it played last. The network has no part in it. */
+  restored: Promise<void>;
+  completed: Promise<void>;
+}
+
+/** What a start does: the guards first, then all that the first picture needs, and the rest behind that picture. */
+export function initializeApp(): StartUp {
   log.info('Inicializando TV Store pela primeira vez');
   void startGuards(useTVStore);
   lookBackAtLastRun();
-  void initLogContext();
-  tellCapability();
+  const restored = restoreScreen();
+  return { restored, completed: restored.then(goOn) };
+}
+
+async function restoreScreen(): Promise<void> {
   await step('loadPersistedAuthData', 'Erro ao carregar auth data persistido (não crítico)', loadLogin);
   await step('hydrate', 'Erro ao carregar modo de operação (não crítico)', chooseMode);
+  await step('stableInitialize', 'stableInitialize falhou/timeout', () =>
+    useTVStore.getState().initialize(collectDeviceInfoForBackend()),
+  );
+}
+
+async function goOn(): Promise<void> {
+  const hasPicture = useTVStore.getState().medias.length > 0;
+  if (hasPicture) await inTime(openingPicture.ended, LONGEST_HEAD_START_MS, undefined);
+  void initLogContext();
+  tellCapability();
   await step('detectPostReload', 'Erro ao detectar reload anterior (não crítico)', detectPostReload);
-  await step('stableInitialize', 'stableInitialize falhou/timeout', connectScreen);
+  log.info('Stage 1: Iniciando conexão APÓS initialize completo');
+  useTVStore.getState().connect();
   await step('fetchServerTime', 'Server time sync falhou (não crítico)', serverClock.fetchServerTime);
   // Each connection starts them too. Without one, the log of the outage would be lost.
   void startWorkers(useTVStore);
@@ -69,17 +93,16 @@ async function loadLogin(): Promise<void> {
   else log.debug('Nenhum auth data persistido encontrado - iniciando fresh');
 }
 
-/** However long the storage takes, a connection follows. */
-async function connectScreen(): Promise<void> {
-  await useTVStore.getState().initialize(collectDeviceInfoForBackend());
-  log.info('Stage 1: Iniciando conexão APÓS initialize completo');
-  useTVStore.getState().connect();
-}
-
-/** There is nothing to choose from yet: every screen belongs to an account. */
+/**
+ * Only a television that is on for the first time asks what it is for. Any other goes on waiting with its code: nobody
+ * may be there to answer.
+ */
 async function chooseMode(): Promise<void> {
+  const isNew = !useTVStore.getState().authenticated && (await tvIdentityManager.peek()) === null;
   await useLocalModeStore.getState().hydrate();
-  if (useLocalModeStore.getState().mode !== 'account') useLocalModeStore.setState({ mode: 'account' });
+  if (useLocalModeStore.getState().mode !== 'unset') return;
+  if (isNew) void useLocalModeStore.getState().openChoice();
+  else useLocalModeStore.setState({ mode: 'account' });
 }
 
 /** Each on its own: the screen needs whatever of it works. */
@@ -91,8 +114,6 @@ function lookBackAtLastRun(): void {
 
 async function tellHowLastRunEnded(): Promise<void> {
   await guarded(log.warn, 'Falha ao classificar boot', classifyAndLogBoot);
-  // What the last run has left behind is read by now.
-  startAppHeartbeat();
   await guarded(log.warn, 'safeReload.boot_telemetry_read_failed (non-critical)', async () => {
     if (await readLastReloadEvent()) await clearLastReloadEvent();
   });

@@ -7,7 +7,8 @@ import { mediaCacheService } from '../../services/mediaCacheService';
 import { useTVStore } from '../../stores/tv/tvStore';
 import { useAppLoading } from './useAppLoading';
 
-vi.mock('./initializeApp', () => ({ initializeApp: () => new Promise(() => undefined) }));
+const start = vi.hoisted(() => ({ restored: new Promise<void>(() => undefined) }));
+vi.mock('./useAppInitialization', () => ({ startApp: () => start }));
 
 const media: Media = { id: 'a', type: 'image' };
 
@@ -21,25 +22,30 @@ afterEach(() => {
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test.each([
-  ['of a new screen', { cached: [], hasLogin: false, ms: 500 }],
-  ['of a screen that has lost its account', { cached: [media], hasLogin: false, ms: 200 }],
-  ['of a start that hangs', { cached: [media], hasLogin: true, ms: 6000 }],
-])('the splash %s', async (_, { cached, hasLogin, ms }) => {
+  ['of a new screen', { cached: [], restored: Promise.resolve(), ms: 500 }],
+  ['of a screen that has lost its account', { cached: [media], restored: Promise.resolve(), ms: 200 }],
+  ['of a start that hangs', { cached: [media], restored: new Promise<void>(() => undefined), ms: 6000 }],
+])('the splash %s', async (_, { cached, restored, ms }) => {
   vi.spyOn(mediaCacheService, 'getCachedMediaList').mockResolvedValue(cached);
-  useTVStore.setState({ loadPersistedAuthData: async () => hasLogin });
+  start.restored = restored;
   const { result } = renderHook(() => useAppLoading());
   await pass(ms - 1);
-  expect(result.current.isLoading).toBe(true);
+  expect(result.current.loadingState.isLoading).toBe(true);
   await pass(1);
-  expect(result.current.isLoading).toBe(false);
+  expect(result.current.loadingState.isLoading).toBe(false);
 });
 
-test('the splash goes as soon as the playlist is there, and doesn’t come back', async () => {
-  useTVStore.setState({ loadPersistedAuthData: async () => true });
+test.each([
+  ['when the first picture can be seen', 1000, true],
+  ['in the end, when the first picture doesn’t come', 6000, false],
+])('the splash of a playlist goes %s', async (_, ms, isSeen) => {
+  const login = { authenticated: true, token: 't', userId: 'ana' };
+  start.restored = Promise.resolve();
+  useTVStore.setState({ ...login, medias: [media], _rawMedias: [media] });
   const { result } = renderHook(() => useAppLoading());
-  await pass(20);
-  act(() => useTVStore.setState({ medias: [media] }));
-  expect(result.current.isLoading).toBe(false);
-  act(() => useTVStore.setState({ medias: [] }));
-  expect(result.current.isLoading).toBe(false);
+  await pass(ms - 1);
+  expect(result.current.loadingState.isLoading).toBe(true);
+  if (isSeen) act(() => result.current.showPicture());
+  else await pass(1);
+  expect(result.current.loadingState.isLoading).toBe(false);
 });

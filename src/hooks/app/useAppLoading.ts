@@ -8,7 +8,10 @@ import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
 import type { Media } from '../../services/media/Media';
 import { mediaCacheService } from '../../services/mediaCacheService';
+import { openingPicture } from '../../services/player/OpeningPicture';
+import { viewOf } from '../../stores/shownView';
 import { useTVStore } from '../../stores/tv/tvStore';
+import { useEventCallback } from '../useEventCallback';
 import { startApp } from './useAppInitialization';
 
 const log = getLogger('app-loading');
@@ -38,20 +41,20 @@ const INITIAL: LoadingState = {
   hasError: false,
 };
 
-void guarded(log.warn, 'Erro ao segurar splash screen', () => device.splash.hold());
-
-/** The splash stays until there is something better to show, and goes at once when the playlist is there. */
-export function useAppLoading(): LoadingState {
+/**
+ * The splash stays until there is something better to see: the first picture, which goes through `showPicture`, or what the
+ * player has to say when what is stored gives it nothing to play.
+ */
+export function useAppLoading() {
   const [loadingState, setLoadingState] = useState(INITIAL);
-  const hasMedia = useTVStore(({ medias }) => medias.length > 0);
   const hasError = useTVStore(({ error, _webSocketService }) => error !== null && _webSocketService === null);
+  const [picture] = useState(expectPicture);
   const { isLoading } = loadingState;
-  if (isLoading && hasMedia) setLoadingState({ ...loadingState, isLoading: false });
 
-  useEffect(
-    () => void startAppLoading((change) => setLoadingState((state) => ({ ...state, ...change }))),
-    [],
-  );
+  useEffect(() => {
+    const update: Update = (change) => setLoadingState((state) => ({ ...state, ...change }));
+    void startAppLoading(update, picture.isSeen);
+  }, [picture]);
 
   useEffect(() => {
     if (isLoading) return;
@@ -61,34 +64,52 @@ export function useAppLoading(): LoadingState {
         ? '🚀 ZERO-SPLASH MODE: Cache pronto, pulando splash!'
         : '✅ CARREGAMENTO CONCLUÍDO com sucesso!',
     );
+    openingPicture.end();
     void hideSplashScreen();
   }, [isLoading]);
 
-  return hasError ? { ...loadingState, hasError, errorMessage: 'Erro ao inicializar o app' } : loadingState;
+  return {
+    loadingState: hasError
+      ? { ...loadingState, hasError, errorMessage: 'Erro ao inicializar o app' }
+      : loadingState,
+    showPicture: useEventCallback(() => {
+      picture.tellSeen();
+      if (isLoading) setLoadingState({ ...loadingState, isLoading: false });
+    }),
+  };
 }
 
-async function startAppLoading(update: Update): Promise<void> {
+function expectPicture() {
+  let tellSeen = () => {};
+  const isSeen = new Promise<void>((resolve) => {
+    tellSeen = resolve;
+  });
+  return { isSeen, tellSeen };
+}
+
+async function startAppLoading(update: Update, picture: Promise<void>): Promise<void> {
   await guarded(log.error, '❌ ERRO CRÍTICO durante carregamento do app', () =>
-    inTime(load(update), LONGEST_SPLASH_MS, undefined, () =>
+    inTime(load(update, picture), LONGEST_SPLASH_MS, undefined, () =>
       log.warn(`⏰ TIMEOUT: startAppLoading excedeu ${LONGEST_SPLASH_MS}ms - usando fallback`),
     ),
   );
   update({ isLoading: false });
 }
 
-async function load(update: Update): Promise<void> {
+async function load(update: Update, picture: Promise<void>): Promise<void> {
   const running = new Stopwatch();
   running.start();
   update({ loadingMessage: 'Verificando mídias em cache...', progress: 40 });
   const hasCache = await lookIntoCache(update);
-  // A new screen has nothing to wait for. Another one would show for a moment that it has no playlist.
-  if (await useTVStore.getState().loadPersistedAuthData()) await startApp();
+  await startApp().restored;
+  const tv = useTVStore.getState();
+  if (tv.medias.length > 0 && viewOf(tv) === 'media') return picture;
 
   const { withCache, withoutCache } = SHORTEST_SPLASH_MS;
   const leftMs = (hasCache ? withCache : withoutCache) - running.elapsedMs;
-  if (leftMs <= 0) return;
+  if (leftMs <= 0) return undefined;
   update({ loadingMessage: hasCache ? 'Cache pronto!' : 'Finalizando...', progress: 100 });
-  await sleep(leftMs);
+  return sleep(leftMs);
 }
 
 async function lookIntoCache(update: Update): Promise<boolean> {

@@ -1,13 +1,11 @@
 import { useEffect } from 'react';
 
-import type { TvState } from '../../constants/events';
 import { getLogger } from '../../services/logging/getLogger';
+import { tvSystemState } from '../../stores/tv/connection/describeConnection';
 import type { TVStoreState } from '../../stores/tv/state';
 import { selectConnected, useTVStore } from '../../stores/tv/tvStore';
 
 const log = getLogger('connection');
-
-type TVSystemState = Exclude<TvState, 'connecting'> | 'generating_code';
 
 /** Has the log tell the story of the screen's connection, login and pairing in a few words. */
 export function useConnectionHandling(): void {
@@ -41,9 +39,4 @@ function tellConnection(isConnected: boolean): void {
       ? 'Mantendo autenticação durante desconexão temporária'
       : 'Preservando código durante desconexão – não autenticado',
   );
-}
-
-function tvSystemState({ tvState, pairingCode }: TVStoreState): TVSystemState {
-  if (tvState !== 'connecting') return tvState;
-  return pairingCode ? 'waiting_pairing' : 'generating_code';
 }

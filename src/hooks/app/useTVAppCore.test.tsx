@@ -7,7 +7,9 @@ import { metricsBatcher } from '../../services/metricsBatcher';
 import { useTVStore } from '../../stores/tv/tvStore';
 import { useTVAppCore } from './useTVAppCore';
 
-vi.mock('./initializeApp', () => ({ initializeApp: async () => undefined }));
+vi.mock('./initializeApp', () => ({
+  initializeApp: () => ({ restored: Promise.resolve(), completed: Promise.resolve() }),
+}));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {

@@ -10,16 +10,15 @@ import {
   useMedias,
   useTVStore,
 } from '../../stores/tv/tvStore';
-import { selectIsPlaylistActive, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 import { useIsInBackground } from '../media/useIsInBackground';
 import { useMediaLifecycle } from '../media/useMediaLifecycle';
 import { useMediaStallWatchdog } from '../media/useMediaStallWatchdog';
 import { useAppInitialization } from './useAppInitialization';
 import { useAppLoading } from './useAppLoading';
 import { useConnectionHandling } from './useConnectionHandling';
-import { useNetworkReconnectionMonitor } from './useNetworkReconnectionMonitor';
 import { useNetworkStatus } from './useNetworkStatus';
 import { useOfflineFirstFallback } from './useOfflineFirstFallback';
+import { useOpeningPicture } from './useOpeningPicture';
 import { useShownView } from './useShownView';
 
 const log = getLogger('lifecycle');
@@ -27,9 +26,8 @@ const log = getLogger('lifecycle');
 /** Switches on what runs for as long as the application is shown, and tells what it shows. */
 export function useTVAppCore() {
   const initializationComplete = useAppInitialization();
-  const loadingState = useAppLoading();
+  const { loadingState, showPicture } = useAppLoading();
   const networkStatus = useNetworkStatus();
-  useNetworkReconnectionMonitor(networkStatus.isInternetReachable);
   useConnectionHandling();
   const authenticated = useTVStore(selectAuthenticated);
   const connected = useTVStore(selectConnected);
@@ -37,11 +35,10 @@ export function useTVAppCore() {
   const medias = useMedias();
   const currentMedia = useCurrentMedia();
   const view = useShownView();
-  const isUSBPlaylistActive = useUSBPlaylistStore(selectIsPlaylistActive);
   const isInBackground = useIsInBackground();
 
   const activeCount = medias.length;
-  const isHeld = view !== 'media' || isUSBPlaylistActive || isInBackground;
+  const isHeld = view !== 'media' || isInBackground;
   useEffect(() => log.info('Screen state changed', { view }), [view]);
 
   const { isPaused, ...playback } = useMediaLifecycle({
@@ -57,20 +54,28 @@ export function useTVAppCore() {
     onStall: nextMedia,
     enabled: !isPaused && activeCount > 0 && !computePlaylistShape(medias).isSingleImage,
   });
-  const { mediaLoadingTimedOut, handleMediaRetry } = useOfflineFirstFallback(activeCount, connected);
+  const { mediaLoadingTimedOut, handleMediaRetry } = useOfflineFirstFallback(
+    activeCount,
+    connected && authenticated,
+  );
+  const isOutOfSchedule = isAllOutOfSchedule({ activeCount, rawMedias });
+  // Files that are on their way can take longer than anybody's patience.
+  const isFetching = activeCount === 0 && rawMedias.length > 0 && !isOutOfSchedule;
+  useOpeningPicture(loadingState.isLoading ? undefined : view === 'media' ? currentMedia : null);
 
   return {
     loadingState,
     networkStatus,
     view,
-    isAllOutOfSchedule: isAllOutOfSchedule({ activeCount, rawMedias }),
+    isAllOutOfSchedule: isOutOfSchedule,
     medias,
     currentMedia,
     isHeld,
     isOffline: !connected,
-    isLoadingMedias: connected && activeCount === 0 && !mediaLoadingTimedOut,
-    mediaLoadingTimedOut,
+    isLoadingMedias: activeCount === 0 && (isFetching || !mediaLoadingTimedOut),
+    mediaLoadingTimedOut: mediaLoadingTimedOut && !isFetching,
     handleMediaRetry,
+    handlePictureCallback: showPicture,
     resetStallTimer: stallWatchdog.resetTimer,
     ...playback,
   };

@@ -15,10 +15,11 @@ export class AndroidVideoPlayer implements VideoPlayer {
   /** Whether its view has painted the newest source, of which it tells once. */
   private isPainted = false;
 
-  constructor({ source, buffering, mixWithOthers = false }: Options) {
+  constructor({ source, buffering }: Options) {
     this.native = createVideoPlayer(source ?? null);
     this.native.timeUpdateEventInterval = 0;
-    if (mixWithOthers) this.native.audioMixingMode = 'mixWithOthers';
+    // Else the next film with sound would pause the radio, and another app's sound the film.
+    this.native.audioMixingMode = 'mixWithOthers';
     if (buffering) {
       this.native.bufferOptions = {
         preferredForwardBufferDuration: buffering.forwardSeconds,

@@ -5,8 +5,10 @@ import { openWebSocket } from '../openWebSocket';
 import { androidVideoPlayers } from './AndroidVideoPlayer';
 import { answerOf } from './answerOf';
 import { androidGlobalErrors, androidKeepAwake, androidSplash } from './application';
+import { androidIntents, androidTimers } from './foreground';
 import { androidFiles } from './files';
 import { androidHttp } from './http';
+import { androidPermissions } from './permissions';
 import { androidRemoteControl } from './remoteControl';
 import { androidKeyValueStore, androidSecureStore } from './stores';
 import {
@@ -20,6 +22,8 @@ import {
   androidServices,
 } from './system';
 import { androidUpdater } from './updater';
+import { androidVideoFrames } from './videoFrames';
+import { openAndroidWifi } from './wifi';
 
 export const androidDevice: Device = {
   storage: androidKeyValueStore,
@@ -30,7 +34,11 @@ export const androidDevice: Device = {
   http: androidHttp,
   openSocket: openWebSocket,
   network: androidNetwork,
+  openWifi: openAndroidWifi,
   applicationState: androidApplicationState,
+  timers: androidTimers,
+  intents: androidIntents,
+  permissions: androidPermissions,
   globalErrors: androidGlobalErrors,
   splash: androidSplash,
   keepAwake: androidKeepAwake,
@@ -41,6 +49,8 @@ export const androidDevice: Device = {
   display: androidDisplay,
   nativeServices: androidServices,
   videoPlayers: androidVideoPlayers,
+  audioPlayers: { create: (source) => androidVideoPlayers.create({ source }) },
+  videoFrames: androidVideoFrames,
   images: {
     clearMemoryCache: async () => {
       await answerOf('clearMemoryCache', Image.clearMemoryCache());

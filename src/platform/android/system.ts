@@ -66,6 +66,7 @@ export const androidDisplay: Display = {
 
 export const androidBuild: BuildFacts = {
   variant: textOrNull(Constants.expoConfig?.extra?.['APP_VARIANT']),
+  packageId: Application.applicationId,
   logicVersion: Constants.expoConfig?.version ?? null,
   nativeVersion: Application.nativeApplicationVersion,
   nativeBuild: Application.nativeBuildVersion,

@@ -1,7 +1,7 @@
+import { HoldableTimers } from '../HoldableTimers';
 import { NamedEvents } from '../NamedEvents';
-import type { NativeServiceEvents } from '../nativeServices';
 import { SOCKET_STATE, type Socket } from '../transport';
-import type { Arguments, DeviceMessage, OperationName, PageMessage, Result } from './protocol';
+import type { Arguments, DeviceEvents, DeviceMessage, OperationName, PageMessage, Result } from './protocol';
 
 export interface CallOptions {
   /** The call fails after this long without an answer or progress. */
@@ -26,7 +26,9 @@ const RECONNECT_MS = 500;
  * call settles.
  */
 export class DeviceChannel {
-  readonly events = new NamedEvents<NativeServiceEvents>();
+  readonly events = new NamedEvents<DeviceEvents>();
+  /** The player's own stand still behind another application. */
+  private readonly timers = new HoldableTimers();
   private readonly calls = new Map<number, WaitingCall>();
   private lastId = 0;
   private socket: Socket;
@@ -48,7 +50,7 @@ export class DeviceChannel {
     const id = (this.lastId += 1);
     return new Promise<Result<Name>>((resolve, reject) => {
       const end = (settle: () => void) => {
-        clearTimeout(timer);
+        this.timers.clearTimeout(timer);
         signal?.removeEventListener('abort', abort);
         this.calls.delete(id);
         settle();
@@ -58,7 +60,8 @@ export class DeviceChannel {
         this.post({ cancel: id });
       };
       const abort = () => giveUp(`${name} aborted`);
-      const startTimer = () => setTimeout(() => giveUp(`${name}: no answer for ${timeoutMs} ms`), timeoutMs);
+      const startTimer = () =>
+        this.timers.setTimeout(() => giveUp(`${name}: no answer for ${timeoutMs} ms`), timeoutMs);
 
       let timer = startTimer();
       this.calls.set(id, {
@@ -68,7 +71,7 @@ export class DeviceChannel {
         resolve: (result) => end(() => resolve(result as Result<Name>)),
         reject: (reason) => end(() => reject(new Error(reason))),
         progress: (written, total) => {
-          clearTimeout(timer);
+          this.timers.clearTimeout(timer);
           timer = startTimer();
           onProgress?.(written, total);
         },
@@ -88,7 +91,7 @@ export class DeviceChannel {
       for (const call of [...this.calls.values()]) {
         if (call.isSent) call.reject('The connection to the simulated device was lost');
       }
-      setTimeout(() => (this.socket = this.connect()), RECONNECT_MS);
+      this.timers.setTimeout(() => (this.socket = this.connect()), RECONNECT_MS);
     };
     return socket;
   }

@@ -6,28 +6,35 @@ import { pageHttp } from './http';
 import {
   openPageSocket,
   ownSocketAddress,
-  pageApplicationState,
   pageDigests,
   pageDisplay,
   pageGlobalErrors,
+  pageKeepAwake,
   pageNetwork,
   pageRandom,
   pageUpdater,
 } from './page';
 import { PageFocus } from './PageFocus';
+import { PageForeground } from './PageForeground';
 import { pageRemoteControl } from './pageRemoteControl';
 import type { DeviceFacts } from './protocol';
 import { remoteFiles } from './remoteFiles';
 import { remoteKeyValueStore, remoteSecureStore } from './remoteStores';
 import { browserServices } from './services';
+import { obeySimulator, setDate } from './troubles';
+import { pageVideoFrames } from './videoFrames';
+import { openPageWifi, pagePermissions } from './wifi';
 
 export const browserDevice = createBrowserDevice(readFacts());
 
 /** The television that a page plays, together with the simulator's device process. */
 function createBrowserDevice(facts: DeviceFacts): Device {
   const channel = new DeviceChannel(() => openWebSocket(ownSocketAddress('/device')));
+  setDate(channel, facts);
+  obeySimulator(channel);
+  const foreground = new PageForeground(channel, facts.scene);
   const { androidId, installedAt, startedAt, ...hardware } = facts.hardware;
-  const nativeServices = browserServices(channel);
+  const nativeServices = browserServices(channel, facts);
   // After them: a key that they swallow doesn't move the focus either.
   new PageFocus();
   return {
@@ -38,12 +45,16 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     random: pageRandom,
     http: pageHttp,
     openSocket: openPageSocket,
-    network: pageNetwork,
-    applicationState: pageApplicationState,
+    network: pageNetwork(channel, facts),
+    openWifi: () => openPageWifi(channel, facts),
+    applicationState: foreground,
+    timers: foreground.timers,
+    intents: { ...foreground.intents, androidApiLevel: facts.androidApiLevel },
+    permissions: pagePermissions(channel),
     globalErrors: pageGlobalErrors,
-    // The page has no picture of its own before the player's, and the simulated television never sleeps.
+    // The page has no picture of its own before the player's.
     splash: { hold: async () => undefined, hide: async () => undefined },
-    keepAwake: { acquire: async () => undefined, release: async () => undefined },
+    keepAwake: pageKeepAwake(channel),
     remoteControl: pageRemoteControl,
     updater: pageUpdater(channel, facts),
     build: facts.build,
@@ -56,6 +67,8 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     display: pageDisplay,
     nativeServices,
     videoPlayers: browserVideoPlayers,
+    audioPlayers: { create: (source) => browserVideoPlayers.create({ source }) },
+    videoFrames: pageVideoFrames(channel, facts),
     images: { clearMemoryCache: async () => undefined },
   };
 }

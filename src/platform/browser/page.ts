@@ -1,5 +1,5 @@
 import { toHex } from '../../lib/toHex';
-import type { ApplicationState, GlobalErrors } from '../application';
+import type { GlobalErrors, KeepAwake } from '../application';
 import type { Digests, RandomSource } from '../crypto';
 import type { Display } from '../hardware';
 import type { Network, NetworkReading } from '../network';
@@ -12,21 +12,33 @@ import type { DeviceFacts } from './protocol';
 
 /** What the page itself can tell and do. */
 
-export const pageNetwork: Network = {
-  read: async () => readNetwork(),
-  subscribe: (listener) => onWindow(['online', 'offline'], () => listener(readNetwork())),
-};
-
-export const pageApplicationState: ApplicationState = {
-  get current() {
-    return document.visibilityState === 'visible' ? 'active' : 'background';
-  },
-  subscribe(listener) {
-    const tell = () => listener(pageApplicationState.current);
-    document.addEventListener('visibilitychange', tell);
-    return () => document.removeEventListener('visibilitychange', tell);
-  },
-};
+export function pageNetwork(device: DeviceChannel, { isWifiJoined }: DeviceFacts): Network {
+  let seemsReachable = true;
+  let isJoined = isWifiJoined;
+  device.events.on('WIFI', (wifi) => {
+    isJoined = wifi.isJoined;
+  });
+  device.events.on('INTERNET', ({ isReachable }) => {
+    seemsReachable = isReachable;
+  });
+  const readNow = (): NetworkReading => {
+    const isConnected = navigator.onLine && isJoined;
+    const type = isConnected ? 'ethernet' : 'none';
+    return { isConnected, isInternetReachable: isConnected && seemsReachable, type };
+  };
+  return {
+    read: async () => readNow(),
+    subscribe(listener) {
+      const tell = () => listener(readNow());
+      const leave = [
+        onWindow(['online', 'offline'], tell),
+        device.events.on('INTERNET', tell),
+        device.events.on('WIFI', tell),
+      ];
+      return () => leave.forEach((each) => each());
+    },
+  };
+}
 
 export const pageGlobalErrors: GlobalErrors = {
   handleUncaught: (handler) =>
@@ -42,6 +54,12 @@ export const pageDisplay: Display = {
   size: () => ({ width: window.innerWidth, height: window.innerHeight }),
   subscribe: (listener) => onWindow(['resize'], () => listener(pageDisplay.size())),
 };
+
+/** The page's own light is the developer's: the simulated television says whether its would go out. */
+export const pageKeepAwake = (device: DeviceChannel): KeepAwake => ({
+  acquire: (tag) => device.call('keepAwake.acquire', tag),
+  release: (tag) => device.call('keepAwake.release', tag),
+});
 
 export const pageRandom: RandomSource = {
   bytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
@@ -88,11 +106,6 @@ export const openPageSocket: SocketOpener = (address) => {
 
 export function ownSocketAddress(path: string): string {
   return new URL(path, location.origin.replace(/^http/, 'ws')).href;
-}
-
-function readNetwork(): NetworkReading {
-  const isConnected = navigator.onLine;
-  return { isConnected, isInternetReachable: isConnected, type: isConnected ? 'ethernet' : 'none' };
 }
 
 function onWindow(events: readonly string[], listener: () => void): () => void {

@@ -1,6 +1,8 @@
 import type { DownloadResult, FileInfo } from '../files';
 import type { BuildFacts, HardwareFacts } from '../hardware';
+import type { PermissionAnswer } from '../application';
 import type { NativeServiceEvents, NativeServiceTable } from '../nativeServices';
+import type { WifiReading, WifiScanEntry } from '../network';
 import type { UpdateManifest } from '../updater';
 
 /** Calls of a native service under names such as "AppHeartbeat.beat". */
@@ -37,6 +39,27 @@ type NativeCalls = CallsOf<
     | 'requestStoragePermission'
   >;
 
+export const SCENES = ['player', 'application', 'home', 'settings', 'question', 'standby'] as const;
+/** What lies in front of the player on the simulated television. */
+export type Scene = (typeof SCENES)[number];
+
+/** What happens to the television, apart from what its native services tell. */
+export interface TelevisionEvents {
+  SCENE: { scene: Scene };
+  /** The logic stands still for so long, and with hardly a breath between as often as said. */
+  FREEZE: { ms: number; times: number };
+  /** The device's guess, whatever the network does. */
+  INTERNET: { isReachable: boolean };
+  /** The television has joined a network, or has none any more. */
+  WIFI: { isJoined: boolean };
+  /** Somebody has set the date. */
+  DATE: { aheadMs: number };
+  /** The package's watchdog ends the process and starts a new one. */
+  RESTART: null;
+}
+
+export type DeviceEvents = NativeServiceEvents & TelevisionEvents;
+
 export interface DownloadOrder {
   url: string;
   to: string;
@@ -59,6 +82,7 @@ export interface DeviceOperations extends NativeCalls {
   'files.readText'(path: string): Promise<string>;
   'files.writeText'(path: string, text: string): Promise<void>;
   'files.readBase64'(path: string, range: { position: number; length: number } | null): Promise<string>;
+  'files.writeBase64'(path: string, base64: string): Promise<void>;
   'files.makeDirectory'(path: string): Promise<void>;
   'files.list'(path: string): Promise<string[]>;
   'files.move'(from: string, to: string): Promise<void>;
@@ -71,6 +95,24 @@ export interface DeviceOperations extends NativeCalls {
   /** Null when the server offers no other logic than the running one. */
   'updater.check'(): Promise<UpdateManifest | null>;
   'updater.fetch'(): Promise<{ isNew: boolean }>;
+  /** The player wants to come to the front, and isn't told whether it may. */
+  'intents.openApplication'(packageId: string): Promise<void>;
+  /** Answers as soon as the screen has opened. */
+  'intents.startActivity'(action: string): Promise<void>;
+  /** Whoever is there presses OK or Back on what lies in front of the player. */
+  'intents.leaveScreen'(isYes: boolean): Promise<void>;
+  'permissions.hasFineLocation'(): Promise<boolean>;
+  /** Takes as long as whoever is asked. */
+  'permissions.requestFineLocation'(): Promise<PermissionAnswer>;
+  'wifi.isEnabled'(): Promise<boolean>;
+  'wifi.setEnabled'(enabled: boolean): Promise<void>;
+  'wifi.rescan'(): Promise<WifiScanEntry[] | null>;
+  'wifi.lastScan'(): Promise<WifiScanEntry[]>;
+  'wifi.connect'(ssid: string, password: string): Promise<void>;
+  'wifi.disconnect'(): Promise<boolean>;
+  'wifi.current'(): Promise<WifiReading>;
+  'keepAwake.acquire'(tag: string): Promise<void>;
+  'keepAwake.release'(tag: string): Promise<void>;
   /** Lower-case hex of a text's UTF-8 bytes; browsers have no MD5. */
   md5(text: string): Promise<string>;
 }
@@ -86,8 +128,8 @@ export type DeviceMessage =
   | { id: number; error: string }
   | { id: number; progress: { written: number; total: number | null } }
   | {
-      [Name in keyof NativeServiceEvents]: { event: Name; payload: NativeServiceEvents[Name] };
-    }[keyof NativeServiceEvents];
+      [Name in keyof DeviceEvents]: { event: Name; payload: DeviceEvents[Name] };
+    }[keyof DeviceEvents];
 
 /** What must be readable before anything is loaded, put into the page by the simulator. */
 export interface DeviceFacts {
@@ -103,6 +145,15 @@ export interface DeviceFacts {
   update: UpdateManifest | null;
   documentDirectory: string;
   cacheDirectory: string;
+  scene: Scene;
+  androidApiLevel: number;
+  /** What its package was built with. */
+  hasWifiControl: boolean;
+  hasKeyService: boolean;
+  hasUploadServer: boolean;
+  isWifiJoined: boolean;
+  /** By how much its date is ahead of the machine's. */
+  dateAheadMs: number;
 }
 
 declare global {

@@ -2,9 +2,11 @@ import type { NativeServices, NativeServiceTable } from '../nativeServices';
 import type { DeviceChannel } from './DeviceChannel';
 import { PageKeys } from './PageKeys';
 import { pageScreenshot } from './pageScreenshot';
+import type { DeviceFacts } from './protocol';
+import { ANSWER_MS } from './wifi';
 
 /** The native services of the simulated television: keys and screenshots are the page's, the rest the device process's. */
-export function browserServices(channel: DeviceChannel): NativeServices {
+export function browserServices(channel: DeviceChannel, facts: DeviceFacts): NativeServices {
   const table: NativeServiceTable = {
     TVKeyEventModule: new PageKeys((event) => channel.events.emit('onTVKeyEvent', event)),
     PixelCopyScreenshot: pageScreenshot,
@@ -42,11 +44,16 @@ export function browserServices(channel: DeviceChannel): NativeServices {
       listMediaFiles: (path) => channel.call('USBStorageModule.listMediaFiles', path),
       checkPath: (path) => channel.call('USBStorageModule.checkPath', path),
       checkStoragePermission: () => channel.call('USBStorageModule.checkStoragePermission'),
-      requestStoragePermission: () => channel.call('USBStorageModule.requestStoragePermission'),
+      requestStoragePermission: () =>
+        channel.follow({ timeoutMs: ANSWER_MS }, 'USBStorageModule.requestStoragePermission'),
     },
   };
+  const missing: readonly (keyof NativeServiceTable)[] = [
+    ...(facts.hasKeyService ? [] : ['TVKeyEventModule' as const]),
+    ...(facts.hasUploadServer ? [] : ['LocalUploadServer' as const]),
+  ];
   return {
-    find: (name) => table[name],
+    find: (name) => (missing.includes(name) ? null : table[name]),
     on: (event, listener) => channel.events.on(event, listener),
   };
 }

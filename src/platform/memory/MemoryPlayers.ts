@@ -1,5 +1,16 @@
 import { NamedEvents } from '../NamedEvents';
-import type { Images, VideoEvents, VideoPlayer, VideoPlayers, VideoStatus } from '../players';
+import type {
+  AudioPlayers,
+  Images,
+  VideoEvents,
+  VideoFrames,
+  VideoPlayer,
+  VideoPlayers,
+  VideoStatus,
+} from '../players';
+import { Breakable } from './Breakable';
+import type { MemoryFiles } from './MemoryFiles';
+import type { Power } from './Power';
 
 type Options = Parameters<VideoPlayers['create']>[0];
 
@@ -99,10 +110,42 @@ export class MemoryVideoPlayers implements VideoPlayers {
   }
 }
 
+export class MemoryAudioPlayers implements AudioPlayers {
+  /** Every player that was ever asked for, the oldest first. */
+  readonly created: MemoryVideoPlayer[] = [];
+
+  create(source: string): MemoryVideoPlayer {
+    const player = new MemoryVideoPlayer({ source });
+    this.created.push(player);
+    return player;
+  }
+}
+
 export class MemoryImages implements Images {
   clearings = 0;
 
   async clearMemoryCache(): Promise<void> {
     this.clearings += 1;
+  }
+}
+
+export class MemoryVideoFrames extends Breakable<'frame'> implements VideoFrames {
+  /** The films of which somebody has wanted a picture. */
+  readonly asked: string[] = [];
+
+  constructor(
+    power: Power,
+    private readonly files: MemoryFiles,
+  ) {
+    super(power);
+  }
+
+  frame(file: string): Promise<string> {
+    this.asked.push(file);
+    return this.read('frame', file, () => {
+      const picture = `${this.files.cacheDirectory}frame-${this.asked.length}.jpg`;
+      this.files.put(picture, 'JPEG');
+      return picture;
+    });
   }
 }

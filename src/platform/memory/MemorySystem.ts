@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 
 import { Listeners } from '../../lib/Listeners';
-import type { ApplicationState, GlobalErrors, KeepAwake, Splash } from '../application';
+import type { GlobalErrors, KeepAwake, Splash } from '../application';
 import type { DigestAlgorithm, Digests, RandomSource } from '../crypto';
 import type { BuildFacts, Display, HardwareFacts, WindowSize } from '../hardware';
 import { NamedEvents } from '../NamedEvents';
@@ -50,20 +50,6 @@ export class MemoryNetwork implements Network {
   }
 }
 
-export class MemoryApplicationState implements ApplicationState {
-  current = 'active';
-  private readonly listeners = new Listeners<[string]>(uncaught);
-
-  subscribe(listener: (state: string) => void): () => void {
-    return this.listeners.add(listener);
-  }
-
-  change(state: string): void {
-    this.current = state;
-    this.listeners.tell(state);
-  }
-}
-
 export class MemoryDisplay implements Display {
   private current: WindowSize = { width: 1920, height: 1080 };
   private readonly listeners = new Listeners<[WindowSize]>(uncaught);
@@ -93,6 +79,7 @@ export class MemoryNativeServices extends NamedEvents<NativeServiceEvents> imple
 
 export const memoryBuild = (): Mutable<BuildFacts> => ({
   variant: null,
+  packageId: 'com.quenvaris.app',
   logicVersion: '1.0.0',
   nativeVersion: '1.0.0',
   nativeBuild: '1',
@@ -146,13 +133,21 @@ export class MemorySplash implements Splash {
 }
 
 export class MemoryKeepAwake implements KeepAwake {
-  readonly tags = new Set<string>();
+  isLit = false;
+  private readonly tags = new Set<string>();
 
   async acquire(tag: string): Promise<void> {
+    if (this.tags.size === 0) this.isLit = true;
     this.tags.add(tag);
   }
 
   async release(tag: string): Promise<void> {
     this.tags.delete(tag);
+    if (this.tags.size === 0) this.isLit = false;
+  }
+
+  /** The system makes the window anew, and forgets what it had promised to the one before. */
+  forget(): void {
+    this.isLit = false;
   }
 }

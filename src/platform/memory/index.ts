@@ -2,8 +2,9 @@ import type { Device } from '../index';
 import type { BuildFacts, HardwareFacts } from '../hardware';
 import { MemoryDisk } from './MemoryDisk';
 import { MemoryFiles } from './MemoryFiles';
+import { MemoryApplicationState, MemoryIntents, MemoryTimers } from './MemoryForeground';
 import { MemoryKeyValueStore } from './MemoryKeyValueStore';
-import { MemoryImages, MemoryVideoPlayers } from './MemoryPlayers';
+import { MemoryAudioPlayers, MemoryImages, MemoryVideoFrames, MemoryVideoPlayers } from './MemoryPlayers';
 import { MemoryRemoteControl } from './MemoryRemoteControl';
 import { MemorySecureStore } from './MemorySecureStore';
 import { MemoryServer } from './MemoryServer';
@@ -11,7 +12,6 @@ import { MemorySockets } from './MemorySockets';
 import {
   memoryBuild,
   memoryHardware,
-  MemoryApplicationState,
   MemoryDigests,
   MemoryDisplay,
   MemoryGlobalErrors,
@@ -22,6 +22,7 @@ import {
   MemorySplash,
 } from './MemorySystem';
 import { MemoryUpdater } from './MemoryUpdater';
+import { MemoryPermissions, MemoryWifi } from './MemoryWifi';
 import { Power } from './Power';
 
 export interface MemoryDeviceOptions {
@@ -50,10 +51,14 @@ interface Contents {
  *                                                request; hang(url), isReachable = false, requests
  *     device.sockets.newest.accept()             then receive(data), sent, fail(), end(code, reason)
  *     device.network.change({ isConnected: false });  device.applicationState.change('background')
+ *     device.intents.refusesReturn = true        the player stays behind what lies in front of it;  keepAwake.forget()
+ *     device.wifi.networks = [{ SSID: 'Loja', password: '…' }], joined, isThrottled, isPresent, hang('connect')
+ *     device.permissions.isGranted = false       and answer = 'denied'
  *     device.nativeServices.provided.AppHeartbeat = {…};  device.nativeServices.emit(event, payload)
  *     device.remoteControl.press('left')         somebody is there
  *     device.build.variant = 'development'       build, hardware and updater facts are plain fields
- *     device.videoPlayers.created[0].finish()    also fail(message), load(duration)
+ *     device.videoPlayers.created[0].finish()    also fail(message), load(duration); the same on audioPlayers
+ *     device.videoFrames.hang('frame', { only })  also fail, and asked
  *     device.restart()                           a new device on what this one has stored
  *     await device.losePower(2, () => work())    does the work until the power goes during its third write (with
  *                                                { halve: true } half of a file's text is written); gives the
@@ -75,7 +80,12 @@ export class MemoryDevice implements Device {
   readonly http = this.server.send;
   readonly openSocket = this.sockets.open;
   readonly network = new MemoryNetwork();
+  readonly wifi = new MemoryWifi(this.power);
+  readonly openWifi = this.wifi.open;
+  readonly permissions = new MemoryPermissions();
   readonly applicationState = new MemoryApplicationState();
+  readonly timers = new MemoryTimers(this.applicationState);
+  readonly intents = new MemoryIntents(this.applicationState);
   readonly globalErrors = new MemoryGlobalErrors();
   readonly splash = new MemorySplash();
   readonly keepAwake = new MemoryKeepAwake();
@@ -86,6 +96,8 @@ export class MemoryDevice implements Device {
   readonly display = new MemoryDisplay();
   readonly nativeServices = new MemoryNativeServices();
   readonly videoPlayers = new MemoryVideoPlayers();
+  readonly audioPlayers = new MemoryAudioPlayers();
+  readonly videoFrames: MemoryVideoFrames;
   readonly images = new MemoryImages();
 
   constructor({ build, hardware, contents }: MemoryDeviceOptions = {}) {
@@ -94,10 +106,11 @@ export class MemoryDevice implements Device {
     this.storage = new MemoryKeyValueStore(this.power, new Map(contents?.storage));
     this.secureStorage = new MemorySecureStore(this.power, new Map(contents?.secureStorage));
     this.files = new MemoryFiles(this.power, this.server, new MemoryDisk(contents?.disk));
+    this.videoFrames = new MemoryVideoFrames(this.power, this.files);
   }
 
   restart(): MemoryDevice {
-    return new MemoryDevice({
+    const restarted = new MemoryDevice({
       build: this.build,
       hardware: this.hardware,
       contents: {
@@ -106,6 +119,9 @@ export class MemoryDevice implements Device {
         disk: this.files.disk,
       },
     });
+    // It is still the same package.
+    Object.assign(restarted.nativeServices.provided, this.nativeServices.provided);
+    return restarted;
   }
 
   async losePower(

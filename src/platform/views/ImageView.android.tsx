@@ -9,6 +9,7 @@ export function ImageView({
   recyclingKey,
   cacheKey,
   cachePolicy = 'disk',
+  fadeInMs = 0,
   accessibilityLabel,
   onLoad,
   onError,
@@ -21,7 +22,7 @@ export function ImageView({
         contentFit={fit}
         recyclingKey={recyclingKey ?? null}
         cachePolicy={cachePolicy}
-        transition={null}
+        transition={fadeInMs || null}
         allowDownscaling
         alt={accessibilityLabel ?? ''}
         onLoad={() => onLoad?.()}

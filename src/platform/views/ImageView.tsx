@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { pageAddress } from '../browser/addresses';
@@ -7,19 +8,29 @@ export function ImageView({
   source,
   fit,
   recyclingKey,
+  fadeInMs = 0,
   accessibilityLabel = '',
   onLoad,
   onError,
   style,
 }: ImageViewProps) {
+  const [isHidden, setHidden] = useState(fadeInMs > 0);
   return (
     <View style={[styles.frame, style]}>
       <img
         key={recyclingKey}
         src={pageAddress(source)}
         alt={accessibilityLabel}
-        style={{ width: '100%', height: '100%', objectFit: fit }}
-        onLoad={() => onLoad?.()}
+        style={{
+          width: '100%',
+          height: '100%',
+          objectFit: fit,
+          ...(fadeInMs > 0 && { opacity: isHidden ? 0 : 1, transition: `opacity ${fadeInMs}ms` }),
+        }}
+        onLoad={() => {
+          setHidden(false);
+          onLoad?.();
+        }}
         onError={() => onError?.(new Error(`The picture could not be shown: ${source}`))}
       />
     </View>

@@ -19,6 +19,8 @@ export interface ImageViewProps {
   cacheKey?: string;
   /** Where a decoded picture may wait for its next showing; the default is "disk". */
   cachePolicy?: 'disk' | 'memory-disk';
+  /** In which it appears once it is loaded; the default is at once. */
+  fadeInMs?: number;
   accessibilityLabel?: string;
   onLoad?: () => void;
   onError?: (error: Error) => void;

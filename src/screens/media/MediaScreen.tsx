@@ -26,6 +26,7 @@ import {
   selectPlaybackRefreshNonce,
   useTVStore,
 } from '../../stores/tv/tvStore';
+import { PhoneMedia } from './PhoneMedia';
 import { useDisplayedMedia } from './useDisplayedMedia';
 import { useMediaBoundary } from './useMediaBoundary';
 import { useMediaFile } from './useMediaFile';
@@ -39,6 +40,8 @@ export interface MediaScreenProps {
   isHeld: boolean;
   onMediaEnd: () => void;
   onMediaStart: (options?: MediaStartOptions) => void;
+  /** An item can be seen. */
+  onPicture: () => void;
   onError: (reason: string) => void;
   isOffline: boolean;
   isLoadingMedias: boolean;
@@ -58,6 +61,7 @@ export const MediaScreen = memo(function MediaScreen({
   isHeld,
   onMediaEnd,
   onMediaStart,
+  onPicture,
   onError,
   isOffline,
   isLoadingMedias,
@@ -96,12 +100,17 @@ export const MediaScreen = memo(function MediaScreen({
   // Nothing is left to be shown.
   if (!displayed && seen) setSeen(null);
   const hasFailed = boundary.isNothingShown && seen === null;
-  const isStatusShown = shouldShowEmptyPlaylistState({
-    activeMediaCount: hasFailed ? 0 : playList.length,
-    isAllOutOfSchedule,
-    isShuttingDown,
-    isUSBPlaylistActive: isHeld,
-  });
+  const isEmpty = playList.length === 0 && !isHeld;
+  const [hasPhoneMedia, setHasPhoneMedia] = useState(false);
+  const showsPhoneMedia = isEmpty && hasPhoneMedia;
+  const isStatusShown =
+    !showsPhoneMedia &&
+    shouldShowEmptyPlaylistState({
+      activeMediaCount: hasFailed ? 0 : playList.length,
+      isAllOutOfSchedule,
+      isShuttingDown,
+      isUSBPlaylistActive: isHeld,
+    });
 
   useImagePlaybackTimer({
     media: wanted && !isHeld ? displayed : null,
@@ -118,6 +127,10 @@ export const MediaScreen = memo(function MediaScreen({
     onRetry,
   });
 
+  const tellPicture = () => {
+    boundary.onPicture();
+    onPicture();
+  };
   // Without a picture over it, the video's last frame is what people see until there is one.
   const isVideoInFront = displayed !== null && (displayed.type === 'video' || seen === null);
   const preload = resolveNextVideoPreloadSource({
@@ -135,7 +148,8 @@ export const MediaScreen = memo(function MediaScreen({
           hasTimedOut={hasTimedOut || isEmptied || hasFailed}
         />
       ) : null}
-      {boundary.isVideoMounted ? (
+      {isEmpty ? <PhoneMedia onChange={setHasPhoneMedia} /> : null}
+      {boundary.isVideoMounted && !showsPhoneMedia ? (
         <View style={isVideoInFront ? [StyleSheet.absoluteFill, styles.video] : styles.hiddenVideo}>
           <VideoPlayerSection
             showing={showing}
@@ -151,7 +165,7 @@ export const MediaScreen = memo(function MediaScreen({
             surroundings={{
               onPicture: () => {
                 setSeen(null);
-                boundary.onPicture();
+                tellPicture();
                 boundary.codec.onPicture();
               },
               onPositionAdvance: onVideoPositionAdvance,
@@ -165,7 +179,7 @@ export const MediaScreen = memo(function MediaScreen({
         seen={seen}
         onSeen={(picture) => {
           setSeen(picture);
-          boundary.onPicture();
+          tellPicture();
         }}
         onError={(picture) => {
           if (!isSamePicture(picture, wanted) || showing.hasEnded) return;

@@ -1,15 +1,30 @@
 import { StyleSheet, View } from 'react-native';
 
 import { COLORS } from '../../constants/colorPalettes';
+import { useRemoteKeys } from '../../hooks/useRemoteKeys';
+import { selectResetMode, useLocalModeStore } from '../../stores/localModeStore';
 import { PairingScreen } from './PairingScreen';
 import { usePairingViewModel } from './usePairingViewModel';
 
 export function PairingContainer() {
+  const pairing = usePairingViewModel();
+  useWayBackToChoice(!pairing.authenticated);
   return (
     <View style={styles.container}>
-      <PairingScreen {...usePairingViewModel()} />
+      <PairingScreen {...pairing} />
     </View>
   );
+}
+
+/** Whoever has chosen an account by mistake can choose again, until the screen has an owner. */
+function useWayBackToChoice(isWaiting: boolean): void {
+  const isOpen = useLocalModeStore((state) => state.modeBefore !== null);
+  const resetMode = useLocalModeStore(selectResetMode);
+  const onPress = () => {
+    void resetMode();
+    return true;
+  };
+  useRemoteKeys({ keys: ['back'], onPress }, isOpen && isWaiting);
 }
 
 const styles = StyleSheet.create({

@@ -66,7 +66,11 @@ export function collectNativeModuleFlags(
   };
 }
 
+export const isTVKeyEventModuleAvailable = () => isPresent('TVKeyEventModule');
 export const isPixelCopyAvailable = () => isPresent('PixelCopyScreenshot');
+export const isUSBStorageAvailable = () => isPresent('USBStorageModule');
+export const isNativeUpdateAvailable = () => isPresent('NativeUpdateModule');
+export const isRemoteAdbModuleAvailable = () => isPresent('RemoteAdbModule');
 
 export class AppCapabilities {
   private detected: DetectedCapabilities | null = null;
@@ -107,6 +111,10 @@ export class AppCapabilities {
       `  - Update Manager: ${state(features.updateManager)} (always available)`,
       '='.repeat(24),
     ].join('\n');
+  }
+
+  resetCapabilitiesCache(): void {
+    this.detected = null;
   }
 
   private async detect(): Promise<DetectedCapabilities> {

@@ -30,6 +30,11 @@ export class AppSignature {
   getAppSignatureSync(): string | null {
     return this.hash;
   }
+
+  resetAppSignatureCache(): void {
+    this.hash = null;
+    this.wasAttempted = false;
+  }
 }
 
 export const appSignature = new AppSignature();

@@ -72,6 +72,9 @@ export function classifyMemoryTier(totalMemory: number | null): MemoryTier {
   return totalMemory < LOW_MEMORY_THRESHOLD_BYTES ? 'low' : 'normal';
 }
 
+/** One that has to do with less than the others. */
+export const isLowMemoryDevice = (): boolean => getDeviceCapability().tier !== 'normal';
+
 export function capabilityForTier(tier: MemoryTier, totalMemory: number | null): DeviceCapability {
   return { totalMemoryBytes: totalMemory, tier, ...SETTINGS[tier] };
 }

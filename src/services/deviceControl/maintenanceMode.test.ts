@@ -52,3 +52,20 @@ test('an open window survives a reload of the logic, an ended one does not', asy
   await afterClockChange.hydrate();
   expect(afterClockChange.isActive()).toBe(false);
 });
+
+test.each([10, -10])('a window keeps its length when the date is set by %i days', async (days) => {
+  vi.setSystemTime(Date.UTC(2026, 0, 5));
+  const { storage } = createMemoryDevice();
+  const mode = new MaintenanceMode(storage);
+  mode.enter({ durationMs: 30 * MINUTE });
+  vi.setSystemTime(Date.now() + days * 24 * 60 * MINUTE);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(mode.remainingMs()).toBe(29 * MINUTE);
+  expect(mode.state().until).toBe(Date.now() + 29 * MINUTE);
+
+  const reloaded = new MaintenanceMode(storage);
+  await reloaded.hydrate();
+  expect(reloaded.remainingMs()).toBe(29 * MINUTE);
+  await vi.advanceTimersByTimeAsync(29 * MINUTE);
+  expect(mode.isActive()).toBe(false);
+});

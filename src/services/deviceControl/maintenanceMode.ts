@@ -5,7 +5,8 @@
 import { errorText } from '../../lib/errorText';
 import { guarded, guardedSync } from '../../lib/guarded';
 import { Listeners } from '../../lib/Listeners';
-import { device, type KeyValueStore } from '../../platform';
+import { uptimeMs } from '../../lib/Stopwatch';
+import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../logging/safeJsonParse';
 import {
@@ -20,6 +21,8 @@ export * from './maintenanceSchemas';
 const log = getLogger('maintenance-mode');
 
 const STORAGE_KEY = '@quenvaris/maintenance_mode';
+/** How soon a date that somebody sets is noticed, and by how much it must differ to have been set. */
+const DATE_CHECK_MS = 1_000;
 
 export interface MaintenanceState {
   active: boolean;
@@ -38,21 +41,26 @@ interface EnterOptions {
 const CLOSED = { until: 0, reason: null, source: null };
 
 export class MaintenanceMode {
+  /** In uptime: a technician may be there to set the date. */
+  private endsAt = -Infinity;
+  /** What people and the next start see of it; its `until` follows the date. */
   private window: Omit<MaintenanceState, 'active'> = CLOSED;
-  private expiry: ReturnType<typeof setTimeout> | undefined;
+  private stopWatching: () => void = () => undefined;
   private snapshot: MaintenanceState = { active: false, ...CLOSED };
   private readonly observers = new Listeners<[MaintenanceState]>((error) =>
     log.error('Observer de manutenção lançou — isolado', { error: errorText(error) }),
   );
 
-  constructor(private readonly storage: KeyValueStore = device.storage) {}
+  constructor(
+    private readonly storage: KeyValueStore = device.storage,
+    private readonly timers: SteadyTimers = device.timers,
+  ) {}
 
   /** Opens, lengthens or relabels the window; its end only ever moves later. */
   readonly enter = ({ durationMs = DEFAULT_MAINTENANCE_WINDOW_MS, ...label }: EnterOptions = {}): void => {
     const duration = Math.min(Math.max(durationMs, 0), MAX_MAINTENANCE_WINDOW_MS);
     const { until, ...before } = this.window;
-    const end = Date.now() + duration;
-    const extended = end > until;
+    const extended = duration > this.remainingMs() || until === 0;
     const reason = label.reason ?? before.reason ?? 'unspecified';
     const source = label.source ?? before.source ?? 'manual';
     const metadataChanged = reason !== before.reason || source !== before.source;
@@ -63,7 +71,8 @@ export class MaintenanceMode {
       return;
     }
     const wasActive = this.isActive();
-    this.window = { until: extended ? end : until, reason, source };
+    if (extended) this.endsAt = uptimeMs() + duration;
+    this.window = { until: extended ? Date.now() + duration : until, reason, source };
     log.info('Modo manutenção (re)aberto', {
       durationMs: duration,
       untilTimestamp: this.window.until,
@@ -79,13 +88,12 @@ export class MaintenanceMode {
   readonly exit = (reason = 'manual_exit'): void => {
     if (this.window.until === 0) return;
     log.info('Modo manutenção encerrado explicitamente', { reason, previousSource: this.window.source });
-    this.window = CLOSED;
-    this.changed();
+    this.close();
   };
 
-  readonly isActive = (): boolean => this.window.until > Date.now();
+  readonly isActive = (): boolean => this.remainingMs() > 0;
 
-  readonly remainingMs = (): number => Math.max(this.window.until - Date.now(), 0);
+  readonly remainingMs = (): number => Math.max(this.endsAt - uptimeMs(), 0);
 
   /** The same record for as long as nothing in it changes: screens compare it by identity. */
   readonly state = (): MaintenanceState => {
@@ -116,11 +124,12 @@ export class MaintenanceMode {
       if (text === null) return;
       const stored = safeJsonParse(text, null, MaintenancePersistedSchema);
       const remainingMs = (stored?.until ?? 0) - Date.now();
-      // Longer than any window: the clock has been set back since, and the shell would stay open.
+      // Longer than any window: the date was set back while nobody watched, and the shell would stay open.
       if (!stored || remainingMs <= 0 || remainingMs > MAX_MAINTENANCE_WINDOW_MS) {
         await this.storage.remove(STORAGE_KEY);
         return;
       }
+      this.endsAt = uptimeMs() + remainingMs;
       this.window = {
         until: stored.until,
         reason: stored.reason ?? 'restored_after_reload',
@@ -130,13 +139,19 @@ export class MaintenanceMode {
         remainingMs,
         source: this.window.source,
       });
-      this.armExpiry();
+      this.watch();
       this.observers.tell(this.state());
     });
   };
 
+  private close(): void {
+    this.endsAt = -Infinity;
+    this.window = CLOSED;
+    this.changed();
+  }
+
   private changed(): void {
-    this.armExpiry();
+    this.watch();
     void guarded(log.warn, 'persist de manutenção falhou (ignorado)', () =>
       this.isActive()
         ? this.storage.set(STORAGE_KEY, JSON.stringify(this.window))
@@ -145,17 +160,24 @@ export class MaintenanceMode {
     this.observers.tell(this.state());
   }
 
-  private armExpiry(): void {
-    clearTimeout(this.expiry);
+  private watch(): void {
+    this.stopWatching();
     if (!this.isActive()) return;
-    this.expiry = setTimeout(() => {
+    this.stopWatching = this.timers.after(Math.min(this.remainingMs(), DATE_CHECK_MS), () => this.look());
+  }
+
+  private look(): void {
+    const until = Math.round(Date.now() + this.remainingMs());
+    if (!this.isActive()) {
       log.info('Janela de manutenção expirou — kiosk re-trancando', {
         reason: this.window.reason,
         source: this.window.source,
       });
-      this.window = CLOSED;
+      this.close();
+    } else if (Math.abs(until - this.window.until) > DATE_CHECK_MS) {
+      this.window = { ...this.window, until };
       this.changed();
-    }, this.remainingMs());
+    } else this.watch();
   }
 }
 

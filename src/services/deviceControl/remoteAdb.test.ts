@@ -24,6 +24,9 @@ test.each([
     'command_not_allowlisted',
   ],
   ['a command inside a permitted one', { command: 'ping $(cat /data/secret)' }, 'command_not_allowlisted'],
+  ['a file that only has the name of a program', { command: '/sdcard/getprop' }, 'command_not_allowlisted'],
+  ['a program behind a variable', { command: 'X=/cat touch file' }, 'command_not_allowlisted'],
+  ['an operator in quotes', { command: 'getprop "a;b"' }, 'command_not_allowlisted'],
   ['no command', { command: '' }, 'invalid_request'],
 ])('%s', async (_, request, error) => {
   const { execShell, run } = screen();

@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 
 import { errorText } from '../../lib/errorText';
-import { guardedSync } from '../../lib/guarded';
+import { guarded, guardedSync } from '../../lib/guarded';
 import { asRecord, asText } from '../../lib/records';
 import { schemaIssues } from '../../lib/schemaIssues';
 import { uptimeMs } from '../../lib/Stopwatch';
@@ -51,6 +51,9 @@ export interface RemoteAdbResult {
   durationMs: number;
 }
 
+/** Where a television keeps the programs that its maker has installed, and nobody else can put one. */
+const PROGRAM_FOLDERS = ['', '/system/bin/', '/system/xbin/', '/vendor/bin/'];
+
 interface Gate {
   isMaintenanceActive: () => boolean;
   nativeServices: NativeServices;
@@ -63,12 +66,35 @@ const realGate: Gate = {
 
 /** The program that a command starts, without its folder. */
 export function extractBaseCommand(command: string): string {
-  return command.trim().split(/\s/)[0]?.split('/').pop() ?? '';
+  return firstWord(command).split('/').pop() ?? '';
 }
 
-/** One program of the list and nothing else: a second command behind a ";" would be anybody's guess. */
+/**
+ * One program of the list and nothing else: a second command behind a ";" would be anybody's guess, and so would a
+ * variable that is set before the program's name.
+ */
 export function isCommandAllowlisted(command: string): boolean {
-  return ADB_SHELL_ALLOWLIST.includes(extractBaseCommand(command)) && !/[;&|<>`$()\r\n]/.test(command);
+  const program = extractBaseCommand(command);
+  const isInstalled = PROGRAM_FOLDERS.some((folder) => firstWord(command) === folder + program);
+  return isInstalled && ADB_SHELL_ALLOWLIST.includes(program) && !/[;&|<>`$()\r\n]/.test(command);
+}
+
+const firstWord = (command: string) => command.trim().split(/\s/)[0] ?? '';
+
+export const isRemoteAdbAvailable = ({ nativeServices }: Pick<Gate, 'nativeServices'> = realGate): boolean =>
+  Boolean(findShell(nativeServices));
+
+/** Questions about the shell itself, through the same gate. Null when that is closed, or the shell doesn't answer. */
+export const getRemoteAdbStatus = probe('getStatus');
+export const getRemoteAdbModuleVersion = probe('getVersion');
+export const getRemoteAdbPublicKey = probe('getPublicKey');
+export const ensureRemoteAdbAuthorized = probe('ensureAuthorized');
+
+function probe(question: 'getStatus' | 'getVersion' | 'getPublicKey' | 'ensureAuthorized') {
+  return async (gate: Gate = realGate): Promise<unknown> => {
+    const shell = gate.isMaintenanceActive() ? findShell(gate.nativeServices) : null;
+    return (await guarded(log.warn, 'RemoteAdbModule falhou', () => shell?.[question]?.())) ?? null;
+  };
 }
 
 /** Refusals and failures are results like any other: somebody at the dashboard waits for them. */
@@ -116,5 +142,6 @@ export async function executeRemoteAdbRequest(
   }
 }
 
-const findShell = (nativeServices: NativeServices) =>
-  guardedSync(log.warn, 'RemoteAdbModule falhou', () => nativeServices.find('RemoteAdbModule'));
+function findShell(nativeServices: NativeServices) {
+  return guardedSync(log.warn, 'RemoteAdbModule falhou', () => nativeServices.find('RemoteAdbModule'));
+}

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../platform/memory';
 import { reportScreenshotError, ScreenshotService, uploadScreenshotToApi } from './screenshotService';
@@ -21,8 +21,17 @@ test.each([
   expect(asked).toEqual([percent]);
 });
 
-test('a screen that cannot take pictures says so', async () => {
-  expect(await new ScreenshotService(null).captureScreen()).toMatchObject({ errorCode: 'NOT_AVAILABLE' });
+test('a picture that is missing, empty or not to be taken now is no success', async () => {
+  const camera = { isAvailable: async () => true, captureScreen: vi.fn(async () => '') };
+  const errorOf = async (...parts: ConstructorParameters<typeof ScreenshotService>) => {
+    const result = await new ScreenshotService(...parts).captureScreen();
+    return result.success ? null : result.errorCode;
+  };
+  expect(await errorOf(null)).toBe('NOT_AVAILABLE');
+  expect(await errorOf(camera)).toBe('CAPTURE_FAILED');
+  camera.captureScreen.mockClear();
+  expect(await errorOf(camera, () => false)).toBe('NOT_AVAILABLE');
+  expect(camera.captureScreen).not.toHaveBeenCalled();
 });
 
 test('uploads the picture alone, under an id that cannot leave its place in the path', async () => {

@@ -4,6 +4,7 @@ import { guardedSync } from '../../lib/guarded';
 import { asRecord, asText } from '../../lib/records';
 import { device, type HttpRequest, type HttpTransport, type PixelCopyScreenshot } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { canRunFeature } from '../supervision/degradationPolicy';
 
 const log = getLogger('screenshot-service');
 
@@ -16,7 +17,10 @@ export type ScreenshotResult =
   | { success: false; errorCode: string; errorMessage: string; timestamp: number };
 
 export class ScreenshotService {
-  constructor(private readonly camera: PixelCopyScreenshot | null = findCamera()) {}
+  constructor(
+    private readonly camera: PixelCopyScreenshot | null = findCamera(),
+    private readonly canRun = canRunFeature,
+  ) {}
 
   get isAvailable(): boolean {
     return this.camera !== null;
@@ -27,6 +31,9 @@ export class ScreenshotService {
     format = 'jpg',
     quality = DEFAULT_QUALITY,
   }: { format?: 'jpg'; quality?: number } = {}): Promise<ScreenshotResult> {
+    if (!this.canRun('screenshot')) {
+      return failed('NOT_AVAILABLE', 'Captura suprimida: app em modo degradado (safe mode)');
+    }
     if (!this.camera) {
       log.warn('Módulo PixelCopy não disponível neste build');
       return failed(
@@ -37,6 +44,7 @@ export class ScreenshotService {
     try {
       const percent = quality <= 1 ? Math.round(quality * 100) : quality;
       const uri = await this.camera.captureScreen({ format, quality: percent });
+      if (!uri) throw new Error('imagem vazia');
       return { success: true, uri, format, timestamp: Date.now() };
     } catch (error) {
       return failed('CAPTURE_FAILED', `PixelCopy falhou: ${errorText(error)}`);

@@ -177,8 +177,14 @@ test('the price table has its sections in the order of the answer', async () => 
 test.each([
   [{ schemaData: { a: 1 }, schema_data: { b: 2 } }, { a: 1 }],
   [{ schema_data: { b: 2 } }, { b: 2 }],
-  [{}, null],
+  [{ schemaData: null }, null],
+  [{ schema_data: null }, null],
 ])('the layout in %j is %j', async (body, layout) => {
   server.answer(`${API}/api/tvs/tv/editor/layout`, { body });
   expect(await http.getEditorLayout('t1')).toEqual(layout);
+});
+
+test.each([{}, '<html>Wi-Fi</html>'])('%j doesn’t say that there is no layout', async (body) => {
+  server.answer(`${API}/api/tvs/tv/editor/layout`, { body });
+  await expect(http.getEditorLayout('t1')).rejects.toThrow('Invalid editor layout response');
 });

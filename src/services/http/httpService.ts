@@ -33,7 +33,7 @@ export class HttpService {
 
   constructor(
     private readonly send: HttpTransport = device.http,
-    private readonly owner: Pick<Screen, 'token'> = screen,
+    private readonly owner: Pick<Screen, 'token'> & Partial<Pick<Screen, 'isOnItsOwn'>> = screen,
     private readonly baseURL = API_CONFIG.apiBaseUrl,
   ) {}
 
@@ -62,6 +62,9 @@ export class HttpService {
     }: RequestOptions = {},
   ): Promise<unknown> {
     const url = pathOrUrl.startsWith('http') ? pathOrUrl : this.baseURL + pathOrUrl;
+    if (this.owner.isOnItsOwn && originOf(url) === originOf(this.baseURL)) {
+      throw new Error('A tela não usa uma conta');
+    }
     // Another host must neither see the token nor decide what becomes of this screen.
     const isOurs = !isAnonymous && originOf(url) === originOf(this.baseURL);
     const sentToken = isOurs ? this.owner.token : null;
@@ -113,11 +116,14 @@ export class HttpService {
     return toPriceTableRecord(await this.request('/api/tvs/tv/price-table'));
   }
 
-  /** The layout document, or null. */
+  /** The layout document, or null when the screen has none. */
   async getEditorLayout(tvId: string): Promise<unknown> {
     log.info('Fetching editor layout', { tvId });
     const body = asRecord(await this.request('/api/tvs/tv/editor/layout'));
-    return body['schemaData'] ?? body['schema_data'] ?? null;
+    const answers = [body['schemaData'], body['schema_data']].filter((answer) => answer !== undefined);
+    // A portal's page says nothing about layouts, and must not end the one on the screen.
+    if (answers.length === 0) throw new Error('Invalid editor layout response');
+    return answers.find((answer) => answer !== null) ?? null;
   }
 
   private react(status: number, text: string, sentToken: string | null): void {

@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 
 import { PriceTableResponseSchema } from '../../contracts/playerSchemas';
-import { asRecord, asText, isRecord } from '../../lib/records';
+import { asRecord, asText, isRecord, type JsonObject } from '../../lib/records';
 import { schemaIssuesText } from '../../lib/schemaIssues';
 import { withoutAbsent } from '../../lib/withoutAbsent';
 import { getLogger } from '../logging/getLogger';
@@ -63,13 +63,18 @@ export function toPriceTableRecord(body: unknown): PriceTableRecord {
 
 /** The server sends a list, or an object with a field for each section. */
 function toSections(sections: unknown): PriceTableSection[] {
-  if (Array.isArray(sections)) return sections.filter(isSection);
+  if (Array.isArray(sections)) return sections.filter(isRecord).map(toSection);
   return Object.entries(asRecord(sections)).map(([sectionType, items]) => ({
     sectionType,
     items: Array.isArray(items) ? items : [],
   }));
 }
 
-function isSection(value: unknown): value is PriceTableSection {
-  return isRecord(value) && typeof value['sectionType'] === 'string' && Array.isArray(value['items']);
+function toSection(section: JsonObject): PriceTableSection {
+  const { items } = section;
+  return {
+    ...section,
+    sectionType: asText(section['sectionType']) ?? asText(section['section_type']) ?? 'other',
+    items: Array.isArray(items) ? items : [],
+  };
 }

@@ -12,15 +12,17 @@ afterEach(() => void vi.useRealTimers());
 /** A cache that takes its time for each answer; the last one is for all that follow. */
 function search(...answers: { file: string | null; afterMs: number }[]) {
   const found: (string | null)[] = [];
+  const damaged: boolean[] = [];
   let asked = 0;
   const picture = new PictureSearch(URL, (uri) => found.push(uri), {
-    ensureImageCached: async () => {
+    ensureImageCached: async (_url, options) => {
+      damaged.push(options?.isDamaged ?? false);
       const answer = answers[Math.min(asked++, answers.length - 1)];
       await sleep(answer?.afterMs ?? 0);
       return answer?.file ?? null;
     },
   });
-  return { picture, found, asked: () => asked };
+  return { picture, found, damaged, asked: () => asked };
 }
 
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
@@ -62,11 +64,12 @@ test('a picture that an outage kept away comes by itself, and at once when the c
   expect([asked(), found]).toEqual([attempts, []]);
 });
 
-test('a damaged file gives way to the address, and is tried again later', async () => {
-  const { picture, found } = search({ file: FILE, afterMs: 0 });
+test('a damaged file gives way to the address, until the cache has another one', async () => {
+  const { picture, found, damaged } = search({ file: FILE, afterMs: 0 });
   await pass(0);
   picture.reject(FILE);
   expect(found).toEqual([FILE, URL]);
   await pass(60);
   expect(found.at(-1)).toBe(FILE);
+  expect(damaged).toEqual([false, true]);
 });

@@ -10,6 +10,7 @@ const RETRY = { baseMs: 3_000, maxMs: 300_000 };
 export class PictureSearch {
   private found: string | null = null;
   private failures = 0;
+  private isFileDamaged = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private hasEnded = false;
 
@@ -25,6 +26,7 @@ export class PictureSearch {
   /** What was found can't be drawn: a damaged file, or an address out of reach. */
   reject(uri: string): void {
     if (uri !== this.found) return;
+    this.isFileDamaged ||= uri !== this.url;
     this.tell(uri === this.url ? null : this.url);
     this.lookLater();
   }
@@ -44,14 +46,18 @@ export class PictureSearch {
 
   private async look(): Promise<void> {
     clearTimeout(this.timer);
-    const caching = this.cache.ensureImageCached(this.url);
+    const caching = this.cache.ensureImageCached(this.url, { isDamaged: this.isFileDamaged });
     let file = await inTime(caching, HEAD_START_MS, null);
     if (file === null) {
       this.tell(this.url);
       file = await caching;
     }
-    if (file === null) this.lookLater();
-    else this.tell(file);
+    if (file === null) {
+      this.lookLater();
+      return;
+    }
+    this.isFileDamaged = false;
+    this.tell(file);
   }
 
   private tell(uri: string | null): void {

@@ -1,10 +1,9 @@
 /** Whether an item can be shown now, and for how long. All instants are the server's. */
 import { DEFAULT_IMAGE_DISPLAY_DURATION } from '../../constants/timingConstants';
+import { wallTime } from '../../lib/wallTime';
 import { getCurrentTime } from '../serverClock';
 import type { Media } from './Media';
 import { parseDateCached } from './parseDateCached';
-
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 
 export function isMediaExpired({ expiresAt }: Media, now = getCurrentTime()): boolean {
   // A text that can't be read gives NaN, and no item expires by that.
@@ -73,25 +72,7 @@ function boundOf(text: string | null | undefined): number | null {
   return Number.isNaN(instant) ? null : instant;
 }
 
-const formats = new Map<string, Intl.DateTimeFormat | null>();
-
-/** 0 is Sunday. In UTC without a zone, or with one that the device doesn't know. */
+/** 0 is Sunday. */
 function weekdayOf(instant: number, zone: string | null | undefined): number {
-  const name = zone ? formatFor(zone)?.format(instant) : undefined;
-  const weekday = name === undefined ? -1 : WEEKDAYS.indexOf(name);
-  return weekday >= 0 ? weekday : new Date(instant).getUTCDay();
-}
-
-/** A television takes milliseconds to make one. */
-function formatFor(zone: string): Intl.DateTimeFormat | null {
-  let format = formats.get(zone);
-  if (format === undefined) {
-    try {
-      format = new Intl.DateTimeFormat('en-US', { weekday: 'short', timeZone: zone });
-    } catch {
-      format = null;
-    }
-    formats.set(zone, format);
-  }
-  return format;
+  return (wallTime(instant, zone || 'UTC').weekday + 1) % 7;
 }

@@ -1,4 +1,6 @@
+import { BoundedMap } from '../../lib/BoundedMap';
 import { errorText } from '../../lib/errorText';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 import type { Media } from '../media/Media';
 import { checkFile } from './download/checkFile';
@@ -7,6 +9,9 @@ import type { CacheRooms } from './rooms';
 const log = getLogger('media-cache');
 
 const AT_ONCE = 3;
+/** What can't be drawn soon after it has come anew isn't mended by another one. */
+const REPLACEMENT_PAUSE_MS = 3_600_000;
+const MAX_TRACKED = 200;
 
 type Rooms = Pick<
   CacheRooms,
@@ -16,13 +21,18 @@ type Rooms = Pick<
 /** Gives layouts their pictures from the disk, so that they show without a network. */
 export class LayoutPictures {
   private readonly running = new Map<string, Promise<string | null>>();
+  private readonly replacements = new BoundedMap<Stopwatch>(MAX_TRACKED);
 
   constructor(private readonly rooms: Rooms) {}
 
-  /** Null when the picture has to come from its URL. Never rejects. */
-  async ensureImageCached(url: string): Promise<string | null> {
+  /**
+   * Null when the picture has to come from its URL. A damaged file is fetched anew, and stays until the new one is
+   * whole. Never rejects.
+   */
+  async ensureImageCached(url: string, { isDamaged = false } = {}): Promise<string | null> {
     if (!url) return null;
-    const running = this.running.get(url) ?? this.provide(url).finally(() => this.running.delete(url));
+    const running =
+      this.running.get(url) ?? this.provide(url, isDamaged).finally(() => this.running.delete(url));
     this.running.set(url, running);
     return running;
   }
@@ -34,10 +44,12 @@ export class LayoutPictures {
   async prefetchImages(urls: readonly string[]): Promise<number> {
     const distinct = [...new Set(urls)].filter((url) => url !== '');
     if (distinct.length === 0) return 0;
+    const { signal } = this.rooms.session;
     const cached: string[] = [];
     for (let start = 0; start < distinct.length; start += AT_ONCE) {
       const group = distinct.slice(start, start + AT_ONCE);
       const paths = await Promise.all(group.map((url) => this.ensureImageCached(url)));
+      if (signal.aborted) return 0;
       cached.push(...paths.filter((path) => path !== null));
     }
     await this.rooms.keptPictures.holdForPage(cached);
@@ -45,9 +57,15 @@ export class LayoutPictures {
     return cached.length;
   }
 
-  private async provide(url: string): Promise<string | null> {
+  private async provide(url: string, isDamaged: boolean): Promise<string | null> {
     try {
-      const path = await this.find(url);
+      const sinceReplacement = this.replacements.get(url) ?? new Stopwatch();
+      const mustReplace = isDamaged && !sinceReplacement.isWithin(REPLACEMENT_PAUSE_MS);
+      const path = await this.find(url, mustReplace);
+      if (path && mustReplace) {
+        sinceReplacement.start();
+        this.replacements.set(url, sinceReplacement);
+      }
       if (path) await this.rooms.keptPictures.remember(path);
       return path;
     } catch (error) {
@@ -56,15 +74,15 @@ export class LayoutPictures {
     }
   }
 
-  private async find(url: string): Promise<string | null> {
+  private async find(url: string, mustReplace: boolean): Promise<string | null> {
     const { device, session, directory, urlIndex, cachedFiles, transfers } = this.rooms;
     const { signal } = session;
-    const known = await cachedFiles.findByUrl(url);
+    const known = mustReplace ? null : await cachedFiles.findByUrl(url);
     if (known) return known;
     const hash = await directory.hashUrl(url);
     const target = directory.fileFor(hash, url, 'image');
     // The index may still be empty shortly after the start.
-    if ((await directory.sizeOf(target)) === 0) {
+    if (mustReplace || (await directory.sizeOf(target)) === 0) {
       if (!session.allowsDownloads) return null;
       await directory.ensureReady();
       const image: Media = { id: url, type: 'image', url };

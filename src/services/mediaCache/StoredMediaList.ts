@@ -2,12 +2,12 @@ import { errorText } from '../../lib/errorText';
 import { InTurn } from '../../lib/InTurn';
 import { asRecord, isRecord } from '../../lib/records';
 import type { KeyValueStore } from '../../platform';
+import { LongText } from '../../platform/LongText';
 import { getLogger } from '../logging/getLogger';
 import type { Media } from '../media/Media';
 import { isOnDisk } from '../media/playability';
 import { computeSignature } from '../media/signatures';
 import { inferTypeFromUrl } from '../media/urls';
-import { LongText } from './LongText';
 
 const log = getLogger('media-cache');
 

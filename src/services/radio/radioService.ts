@@ -1,19 +1,99 @@
+/** The door of the radio: its programme, its files and its record. What plays it lies in rooms of its own. */
+import * as v from 'valibot';
+
+import { EVENT } from '../../constants/events';
+import { errorText } from '../../lib/errorText';
 import { getLogger } from '../logging/getLogger';
+import { screen } from '../screen';
+import { radioDownloader } from './files/RadioDownloader';
+import { programmeSchema, type RadioStateReport, type RadioTelemetry } from './programme';
+import { useRadioStore } from './radioStore';
+import { radioRecord } from './record/RadioRecord';
+import { loadClockOffset } from './radioServerClock';
+import { StoredSnapshot } from './StoredSnapshot';
+import { FirstPicture } from './sync/FirstPicture';
+import { missingIds } from './sync/radioSyncDiff';
+import { RadioSyncService } from './sync/RadioSyncService';
+
+export type { RadioStateReport } from './programme';
 
 const log = getLogger('radio-service');
 
-export interface RadioStateReport {
-  /** The version of the configuration in force. */
-  applied_version: number | null;
-  /** Sounds of that configuration whose files aren't on the disk. */
-  missing_audio_ids: string[];
+let telemetry: RadioTelemetry = radioRecord.tell;
+
+export const radioSyncService = new RadioSyncService({
+  store: useRadioStore,
+  stored: new StoredSnapshot('@quenvaris_radio_next'),
+  downloader: radioDownloader,
+  onTelemetry: (name, data) => telemetry(name, data),
+  getCurrentlyPlaying: () => radioRecord.audioOnAir,
+  lineIsFree: new FirstPicture().shown,
+  onRecovered: () => sendRadioState(),
+});
+
+/** Completes when the programme is in force or waits for files. Never rejects. */
+export async function handleRadioConfigUpdate(payload: unknown): Promise<void> {
+  try {
+    const programme = v.parse(programmeSchema, payload);
+    const { version } = programme;
+    const { applied, skipped, downloaded, missing } = await radioSyncService.apply(programme);
+    log.info('radio_config_update aplicado', {
+      version,
+      applied,
+      skipped,
+      downloaded: downloaded.length,
+      missing: missing.length,
+    });
+  } catch (error) {
+    log.warn('falha ao aplicar radio_config_update', { error: errorText(error) });
+  }
 }
 
-/** This player has no radio yet: it keeps no configuration, and its reports say so. */
-export async function handleRadioConfigUpdate(_payload: unknown): Promise<void> {
-  log.info('Configuração de rádio recebida, mas não aplicada por esta versão');
+export function buildRadioStateReport(): RadioStateReport {
+  const { version, audios, index } = useRadioStore.getState();
+  return { applied_version: version, missing_audio_ids: missingIds(audios, index) };
 }
 
-export async function buildRadioStateReport(): Promise<RadioStateReport> {
-  return { applied_version: null, missing_audio_ids: [] };
+/** Tells the server which programme is in force, and what is missing of it. */
+export function sendRadioState(): void {
+  const report = buildRadioStateReport();
+  screen.send(EVENT.RADIO_STATE, { ...report, tvId: screen.tvId });
+  const { applied_version: version, missing_audio_ids: missing } = report;
+  log.info('RADIO_STATE reportado', { version, missing: missing.length });
 }
+
+/** Completes when it is known what the run before has left. */
+export async function initRadio(): Promise<void> {
+  await radioSyncService.load();
+  // The disk answers now: counts that it couldn't give would be overwritten.
+  await Promise.all([radioRecord.load(), loadClockOffset()]);
+  log.info('rádio inicializada', { version: useRadioStore.getState().version });
+}
+
+/** At each connection: what is missing may come now, and a report may have been lost with the one before. */
+export function resumeRadio(): void {
+  radioSyncService.fetchMissing();
+  if (screen.canReport) sendRadioState();
+}
+
+/** To be called at every change of what is heard: the record measures by it, and old songs go when they have ended. */
+export function setCurrentlyPlaying(audioId: string | null): void {
+  if (audioId === radioRecord.audioOnAir) return;
+  radioRecord.setAudioOnAir(audioId);
+  void radioSyncService.flushPendingRemovals();
+}
+
+/** Before playing: whether the file is still there. One that is gone is fetched again. */
+export async function isAudioThere(audioId: string): Promise<boolean> {
+  const isLost = await radioDownloader.hasLost(audioId);
+  if (isLost) radioSyncService.reportLost(audioId);
+  return !isLost;
+}
+
+/** Where all that the radio has to tell goes: the record, unless somebody else is to hear it. */
+export function setRadioTelemetry(sink: RadioTelemetry): void {
+  telemetry = sink;
+}
+
+/** For whatever happens to the radio, by its name. */
+export const tellRadio: RadioTelemetry = (name, data) => telemetry(name, data);

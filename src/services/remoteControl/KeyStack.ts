@@ -7,6 +7,8 @@ const log = getLogger('remote-control');
 export interface KeyListener {
   /** Those that it wants to hear, asked at each press; all of them when absent. */
   readonly keys?: readonly RemoteKey[] | undefined;
+  /** While it listens, no key may stand in the log: digits can belong to a password. */
+  readonly hidesKeys?: boolean;
   /** Tells whether it has used the press. */
   onPress(key: RemoteKey): boolean;
 }
@@ -33,6 +35,10 @@ export class KeyStack {
     return () => {
       this.listeners = this.listeners.filter((each) => each !== place);
     };
+  }
+
+  get hidesKeys(): boolean {
+    return this.listeners.some(({ listener }) => listener.hidesKeys === true);
   }
 
   private press(key: RemoteKey): void {

@@ -15,15 +15,14 @@ export interface Gain {
   muted: boolean;
 }
 
-const UNTOUCHED: Gain = { volume: 1, muted: false };
-
-/** What each source of sound makes of the settings. A new source is a row here. */
+/**
+ * What each source of sound makes of the settings. A new source is a row here. The radio has none: its volume is its
+ * programme's, and the dashboard's mute is for films.
+ */
 const SOURCES = {
   playlist: ({ volume, duckFactor, muted }: SoundSettings): Gain => ({ volume: volume * duckFactor, muted }),
   /** The films of a phone or a stick play as they are. */
-  local: () => UNTOUCHED,
-  /** It has a volume of its own in its configuration, and the dashboard's mute is for films. */
-  radio: () => UNTOUCHED,
+  local: (): Gain => ({ volume: 1, muted: false }),
 };
 
 export type SoundSource = keyof typeof SOURCES;

@@ -1,15 +1,19 @@
 import * as v from 'valibot';
 
+import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { Stopwatch } from '../../lib/Stopwatch';
-import { device, type KeyValueStore } from '../../platform';
+import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../logging/safeJsonParse';
-import { safeReload } from '../safeReload';
+import { evaluateReloadHistory } from '../restart/ReloadHistory';
+import type { UpdateFlow } from '../restart/updateCoordinator';
 
-const log = getLogger('resilience-supervisor');
+const log = getLogger('resilience');
 
-const PAUSE_MS = 8_000;
+export const RECOVERY_COALESCE_MS = 8_000;
+/** Offline, or behind another application, an update may never come. */
+const UPDATE_LIMIT_MS = 60_000;
 const DAY_MS = 86_400_000;
 const HARMLESS_KEY = '@quenvaris:harmless_failures';
 const MOST_REMEMBERED = 50;
@@ -20,37 +24,102 @@ export interface UnhealthySignal {
   kind: string;
   /** The same text for the same failure. */
   detail: string;
-  fatal: boolean;
+  fatal?: boolean;
 }
 
-/** Hears of everything that the application can't mend by itself, and restarts the logic when that may help. */
+export type RecoveryAction = 'safe_mode' | 'apply_ota' | 'dry_reload';
+
+export interface RecoveryOperations {
+  /** An update of the logic was downloaded, or is offered. */
+  isOtaAvailable(): boolean;
+  /** Restarts the logic with the update. When it settles, that has failed. */
+  applyOta(): Promise<unknown>;
+  /** When it settles, the logic was not restarted. */
+  dryReload(reason: string, source: string): Promise<unknown>;
+  enterSafeMode(reason: string): Promise<void>;
+  /** In milliseconds since the epoch. */
+  readReloadHistory(): Promise<number[]>;
+  /** What is about to restart or to replace the logic by itself. */
+  activeUpdateFlow(): UpdateFlow | null;
+}
+
+export function decideRecovery(state: { circuitOpen: boolean; otaAvailable: boolean }): RecoveryAction {
+  if (state.circuitOpen) return 'safe_mode';
+  return state.otaAvailable ? 'apply_ota' : 'dry_reload';
+}
+
+/**
+ * Hears of everything that the application can't mend by itself, and restarts the logic, or has it do with less when
+ * restarts don't help.
+ */
 export class ResilienceSupervisor {
+  private operations: RecoveryOperations | null = null;
+  private recovering = false;
   private readonly sinceAction = new Stopwatch();
-  private isActing = false;
 
   constructor(
     private readonly storage: KeyValueStore = device.storage,
-    private readonly reload: typeof safeReload = safeReload,
+    private readonly timers: SteadyTimers = device.timers,
   ) {}
 
-  /** Never rejects. */
+  configure(operations: RecoveryOperations): void {
+    this.operations = operations;
+  }
+
+  /** Never rejects. When it settles, the logic runs on, and whoever has reported may have to report again. */
   readonly reportUnhealthy = async (signal: UnhealthySignal): Promise<void> => {
-    if (this.isActing || this.sinceAction.isWithin(PAUSE_MS)) return;
-    this.isActing = true;
+    const { operations } = this;
+    const { kind, detail, fatal = false } = signal;
+    if (!operations) return log.warn('reportUnhealthy antes de configure() — ignorado', { kind });
+    if (this.recovering || this.sinceAction.isWithin(RECOVERY_COALESCE_MS)) {
+      return log.debug('Sinal de falha coalescido (recuperação recente/em andamento)', { kind, detail });
+    }
+    const flow = operations.activeUpdateFlow();
+    if (flow) return log.warn('Sinal de falha durante uma atualização: ela vem primeiro', { kind, flow });
+    this.recovering = true;
+    this.sinceAction.start();
     try {
-      if (!signal.fatal && (await this.wasTriedToday(signal.detail))) {
-        log.warn('Falha não fatal repetida: apenas registrada', { ...signal });
-        return;
-      }
-      log.warn('Sinal de mau funcionamento: reiniciando a lógica', { ...signal });
-      this.sinceAction.start();
-      await guarded(log.error, 'Recuperação falhou', () =>
-        this.reload(`resilience_${signal.kind}`, 'resilienceSupervisor'),
-      );
+      if (!fatal && (await this.wasTriedToday(detail))) {
+        log.warn('Falha não fatal repetida: apenas registrada', { kind, detail });
+        this.sinceAction.reset();
+      } else await this.recover(operations, { kind, detail, fatal });
+    } catch (error) {
+      log.error('RESILIENCE: erro ao executar recuperação', { error: errorText(error) });
     } finally {
-      this.isActing = false;
+      this.recovering = false;
     }
   };
+
+  private async recover(operations: RecoveryOperations, signal: Required<UnhealthySignal>): Promise<void> {
+    const { kind } = signal;
+    const history = await operations.readReloadHistory();
+    const circuitOpen = !evaluateReloadHistory(history, Date.now()).allow;
+    const otaAvailable = operations.isOtaAvailable();
+    const action = decideRecovery({ circuitOpen, otaAvailable });
+    log.warn('RESILIENCE: sinal de falha — decidindo recuperação', {
+      ...signal,
+      otaAvailable,
+      circuitOpen,
+      action,
+    });
+    if (action === 'safe_mode') return operations.enterSafeMode(`circuit_open:${kind}`);
+    if (action === 'apply_ota') {
+      await this.inTime(operations.applyOta());
+      const flow = operations.activeUpdateFlow();
+      // Its own attempt may still hold on to the lock.
+      if (flow && flow !== 'ota') return undefined;
+    }
+    await operations.dryReload(`resilience_${kind}`, 'resilienceSupervisor');
+  }
+
+  private async inTime(update: Promise<unknown>): Promise<void> {
+    let stop = () => undefined as void;
+    const timeUp = new Promise<void>((resolve) => {
+      stop = this.timers.after(UPDATE_LIMIT_MS, resolve);
+    });
+    await guarded(log.warn, 'Atualização não serviu de recuperação', () => Promise.race([update, timeUp]));
+    stop();
+  }
 
   /**
    * A failure that restarts don't mend, and that nobody notices, must not restart the player all day. So one that can't

@@ -1,7 +1,7 @@
 import { errorText } from '../../lib/errorText';
 import { Listeners } from '../../lib/Listeners';
 import { Stopwatch, uptimeMs } from '../../lib/Stopwatch';
-import { type ApplicationState, type ApplicationStateName, device } from '../../platform';
+import { type ApplicationState, type ApplicationStateName, device, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('app-lifecycle');
@@ -10,7 +10,7 @@ const log = getLogger('app-lifecycle');
 export const SUSTAINED_BACKGROUND_MS = 700;
 
 /** For a screen of the system that somebody passes through. */
-const DEFAULT_EXPECTED_BACKGROUND_WINDOW_MS = 60_000;
+export const DEFAULT_EXPECTED_BACKGROUND_WINDOW_MS = 60_000;
 /** For a question of the system, about a permission or an installation: somebody has to find the remote control. */
 export const SYSTEM_QUESTION_MS = 300_000;
 /** One question of the system can follow another at once. */
@@ -28,6 +28,8 @@ export interface AppLifecycleEvent {
 
 type Observer = (event: AppLifecycleEvent) => void;
 
+const nothing = () => undefined;
+
 const isBackground = (state: ApplicationStateName) => state === 'background' || state === 'inactive';
 
 /** Follows the application into the background and back, for everybody who has to stop and go on with it. */
@@ -35,10 +37,10 @@ export class AppLifecycleManager {
   private isStarted = false;
   private currentState: ApplicationStateName;
   private readonly inBackground = new Stopwatch();
-  private sustainedTimer: ReturnType<typeof setTimeout> | undefined;
+  private stopSustained: () => void = nothing;
   /** In uptime. */
   private expectedUntil = -Infinity;
-  private expectedTimer: ReturnType<typeof setTimeout> | undefined;
+  private stopExpected: () => void = nothing;
   /** What a subscriber that joins in the middle of a stay in the background has missed. */
   private lastEvent: AppLifecycleEvent | null = null;
   private readonly observers = new Listeners<[AppLifecycleEvent]>((error) =>
@@ -48,7 +50,10 @@ export class AppLifecycleManager {
     }),
   );
 
-  constructor(private readonly application: ApplicationState = device.applicationState) {
+  constructor(
+    private readonly application: ApplicationState = device.applicationState,
+    private readonly timers: SteadyTimers = device.timers,
+  ) {
     this.currentState = application.current;
   }
 
@@ -77,7 +82,7 @@ export class AppLifecycleManager {
   /** For a trip that came to nothing; one that ends needs no word. */
   readonly clearIntentionalSystemActivity = (): void => {
     if (this.expectedUntil === -Infinity) return;
-    clearTimeout(this.expectedTimer);
+    this.stopExpected();
     this.expectedUntil = -Infinity;
     log.debug('expected background window cleared');
     const { lastEvent } = this;
@@ -87,15 +92,14 @@ export class AppLifecycleManager {
     }
   };
 
-  private get isExpected(): boolean {
-    return uptimeMs() < this.expectedUntil;
-  }
+  /** The player was left on purpose, or is about to be. */
+  readonly isExpectedBackground = (): boolean => uptimeMs() < this.expectedUntil;
 
   private awaitEndOfExpected(longestMs = Infinity): void {
-    clearTimeout(this.expectedTimer);
+    this.stopExpected();
     const leftMs = this.expectedUntil - uptimeMs();
     if (leftMs <= 0) return;
-    this.expectedTimer = setTimeout(this.clearIntentionalSystemActivity, Math.min(leftMs, longestMs));
+    this.stopExpected = this.timers.after(Math.min(leftMs, longestMs), this.clearIntentionalSystemActivity);
   }
 
   private start(): void {
@@ -115,7 +119,7 @@ export class AppLifecycleManager {
     if (isBackground(state)) {
       if (!isBackground(prevState)) this.enterBackground(prevState);
     } else if (state === 'active') {
-      clearTimeout(this.sustainedTimer);
+      this.stopSustained();
       const backgroundDurationMs = this.inBackground.isRunning ? this.inBackground.elapsedMs : 0;
       this.inBackground.reset();
       this.emit({ phase: 'foreground', state, prevState, backgroundDurationMs });
@@ -127,10 +131,10 @@ export class AppLifecycleManager {
     this.inBackground.start();
     this.awaitEndOfExpected();
     this.emit({ phase: 'background', state: this.currentState, prevState, backgroundDurationMs: 0 });
-    clearTimeout(this.sustainedTimer);
-    this.sustainedTimer = setTimeout(() => {
+    this.stopSustained();
+    this.stopSustained = this.timers.after(SUSTAINED_BACKGROUND_MS, () => {
       if (isBackground(this.currentState)) this.emitSustained(prevState);
-    }, SUSTAINED_BACKGROUND_MS);
+    });
   }
 
   private emitSustained(prevState: ApplicationStateName): void {
@@ -139,7 +143,7 @@ export class AppLifecycleManager {
   }
 
   private emit(event: Omit<AppLifecycleEvent, 'isExpected'>): void {
-    this.lastEvent = { ...event, isExpected: this.isExpected };
+    this.lastEvent = { ...event, isExpected: this.isExpectedBackground() };
     this.observers.tell(this.lastEvent);
   }
 }
@@ -150,6 +154,7 @@ export const {
   subscribe: subscribeAppLifecycle,
   getState: getAppState,
   isForeground,
+  isExpectedBackground,
   markIntentionalSystemActivity,
   clearIntentionalSystemActivity,
 } = appLifecycle;

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { TVConfigMode } from '../../constants/configModes';
 import { current as device } from '../../platform/current';
 import { httpService, type PriceTableRecord } from '../../services/http/httpService';
 import { LAYOUT_UPDATED_EVENT, layoutEvents } from '../../services/layoutEvents';
@@ -52,6 +51,7 @@ test('the mode that the server sets, and the table, outlive a restart', async ()
   expect(await hear('config_mode_changed', { tvId: 'tv_1', newMode: 'price_table' })).toBe(1);
 
   const restarted = createTVStore();
+  restarted.setState({ authenticated: true });
   await restarted.getState().hydratePriceTableFromCache();
   expect(restarted.getState()).toMatchObject({ configMode: 'price_table', priceTable: table });
   expect(fetches).toHaveBeenCalledOnce();
@@ -89,6 +89,20 @@ test('an old answer that comes late doesn’t bring old prices back', async () =
   expect(store.getState()).toMatchObject({ priceTable: table, isRefreshingPriceTable: false });
 });
 
+test('nor does one that was asked for before the second attempt of an earlier fetch', async () => {
+  const { store, fetches } = setUp();
+  let answerLate = (_table: PriceTableRecord) => {};
+  fetches.mockRejectedValueOnce(new Error('HTTP 500'));
+  fetches.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  const first = store.getState().fetchPriceTable();
+  const second = store.getState().fetchPriceTable();
+  await vi.advanceTimersByTimeAsync(2000);
+  await first;
+  answerLate({ ...table, id: 'old' });
+  await second;
+  expect(store.getState().priceTable).toEqual(table);
+});
+
 test('a table that arrives when the screen has lost its account is neither shown nor stored', async () => {
   const { store, fetches } = setUp();
   fetches.mockImplementation(async () => {
@@ -100,19 +114,44 @@ test('a table that arrives when the screen has lost its account is neither shown
   expect(await persistenceService.loadPriceTableData()).toBeNull();
 });
 
-test.each<[string, number, boolean, Partial<TVStoreState>]>([
-  ['fresh', 23 * HOUR, true, { priceTable: table, priceTableCacheExpired: false }],
-  ['old', 25 * HOUR, false, { priceTable: table, priceTableCacheExpired: true }],
-  ['old, with a server to ask,', 25 * HOUR, true, { priceTable: null, priceTableCacheExpired: true }],
-])('a stored table that is %s is shown or fetched anew', async (_, age, connected, expected) => {
+test('a stored table that is still being read when the screen loses its account isn’t shown to the next one', async () => {
+  await persistenceService.savePriceTableData('playlist', table, 'v1');
+  const { store, fetches } = setUp();
+  fetches.mockRejectedValue(new Error('HTTP 500'));
+  const switching = store.getState().switchToConfigMode('price_table');
+  store.setState({ authenticated: false });
+  await switching;
+  expect(store.getState().priceTable).toBeNull();
+});
+
+test.each([
+  ['fresh', 23 * HOUR, false],
+  ['old', 25 * HOUR, true],
+])('a stored table that is %s is shown at once, whatever the server says', async (_, age, isOld) => {
   await persistenceService.savePriceTableData('price_table', table, 'v1');
   vi.setSystemTime(Date.now() + age);
-  const { store, fetches } = setUp({ connected });
+  const { store, fetches } = setUp({ connected: true });
   fetches.mockRejectedValue(new Error('HTTP 500'));
-  void store.getState().hydratePriceTableFromCache();
+  await store.getState().hydratePriceTableFromCache();
   await vi.advanceTimersByTimeAsync(10_000);
-  const configMode: TVConfigMode = 'price_table';
-  expect(store.getState()).toMatchObject({ configMode, ...expected });
+  const expected = { configMode: 'price_table', priceTable: table, priceTableCacheExpired: isOld };
+  expect(store.getState()).toMatchObject(expected);
+  expect(fetches.mock.calls.length > 0).toBe(isOld);
+});
+
+test('an unchanged table is drawn no more, and stored a few times a day', async () => {
+  const { store, fetches } = setUp();
+  fetches.mockImplementation(async () => ({ ...table }));
+  const writes = vi.spyOn(persistenceService, 'savePriceTableData');
+  await store.getState().fetchPriceTable();
+  const shown = store.getState().priceTable;
+  for (let passed = 0; passed < 24 * HOUR; passed += HOUR / 4) {
+    await vi.advanceTimersByTimeAsync(HOUR / 4);
+    await store.getState().fetchPriceTable(3, { isQuiet: true });
+  }
+  expect(store.getState().priceTable).toBe(shown);
+  expect(writes.mock.calls.length).toBeLessThanOrEqual(5);
+  expect((await persistenceService.loadPriceTableData())?.isStale).toBe(false);
 });
 
 test('a new layout is announced to whoever shows it', async () => {

@@ -1,27 +1,33 @@
+import { isPriceTableMode } from '../../constants/configModes';
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { isRecord } from '../../lib/records';
 import { sleep } from '../../lib/sleep';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { httpService, type PriceTableRecord } from '../../services/http/httpService';
 import { getLogger } from '../../services/logging/getLogger';
-import { persistenceService } from '../../services/persistenceService';
+import { persistenceService, type PriceTableData } from '../../services/persistenceService';
 import type { PriceTableActions, TVStoreApi } from './state';
 
 const log = getLogger('tv-store');
 
 const FIRST_RETRY_MS = 2_000;
 const CACHE_TTL_MS = 86_400_000;
+/** For its age: what hasn't changed is written a few times a day at most. */
+const STORED_AGAIN_AFTER_MS = 6 * 3_600_000;
+const HYDRATION_FAILED = 'Failed to hydrate price table from cache';
 
-/** What kind of content the screen shows, and its price table. Both survive a restart, together. */
+/** What kind of content the screen shows, and its price table. Both survive a restart. */
 export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
   const { getState: get, setState: set } = store;
-  // Fetches overlap while somebody edits prices, and an old answer can come after a newer one.
-  let begunFetches = 0;
+  // Requests overlap while somebody edits prices, and an old answer can come after a newer one.
+  let begunRequests = 0;
   let newestShown = 0;
+  const sinceStored = new Stopwatch();
 
   return {
-    async fetchPriceTable(retries = 3) {
-      const { authenticated, token, tvId } = get();
+    async fetchPriceTable(retries = 3, { isQuiet = false } = {}) {
+      const { authenticated, token, tvId, userId } = get();
       if (!authenticated || !token || !tvId) {
         log.warn('fetchPriceTable: requisitos não atendidos', {
           authenticated,
@@ -30,16 +36,28 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
         });
         return;
       }
-      const turn = ++begunFetches;
-      set({ isRefreshingPriceTable: true });
-      const table = await fetchWithRetries(tvId, retries, () => get().authenticated && get().tvId === tvId);
-      if (!table || turn < newestShown) {
-        set({ isRefreshingPriceTable: false });
-        return;
-      }
+      let turn = 0;
+      const request = () => {
+        turn = ++begunRequests;
+        return httpService.getPriceTable(tvId);
+      };
+      const isStillWanted = () => {
+        const now = get();
+        // A screen keeps its id when it changes hands.
+        const isSameOwner = now.authenticated && now.tvId === tvId && now.userId === userId;
+        return isSameOwner && turn > newestShown;
+      };
+      if (!isQuiet) set({ isRefreshingPriceTable: true });
+      const fetched = await fetchWithRetries(request, retries, isStillWanted);
+      if (!isQuiet) set({ isRefreshingPriceTable: false });
+      if (!fetched) return;
+
       newestShown = turn;
+      const held = get().priceTable;
+      const isUnchanged = held !== null && JSON.stringify(held) === JSON.stringify(fetched);
+      // The same object as before, so that nothing is drawn anew.
+      const table = isUnchanged ? held : fetched;
       set({
-        isRefreshingPriceTable: false,
         priceTable: table,
         priceTableCache: {
           tvId,
@@ -50,7 +68,12 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
         priceTableCacheExpired: false,
         priceTableCacheAge: 0,
       });
-      await guarded(log.warn, 'Failed to persist price table', () => persist(store));
+      if (isUnchanged && sinceStored.isWithin(STORED_AGAIN_AFTER_MS)) return;
+      sinceStored.reset();
+      await guarded(log.warn, 'Failed to persist price table', async () => {
+        await persist(store);
+        sinceStored.start();
+      });
     },
 
     async switchToConfigMode(configMode) {
@@ -59,26 +82,33 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
         return;
       }
       set({ configMode });
-      await guarded(log.warn, 'Failed to persist config mode', () => persist(store));
+      await guarded(log.warn, 'Failed to persist config mode', () =>
+        persistenceService.saveConfigMode(configMode),
+      );
+      if (!isPriceTableMode(configMode)) return;
       const { authenticated, tvId, fetchPriceTable } = get();
-      if (configMode === 'price_table' && authenticated && tvId) void fetchPriceTable();
+      if (authenticated && tvId) void fetchPriceTable();
+      await guarded(log.warn, HYDRATION_FAILED, async () => {
+        const stored = await persistenceService.loadPriceTableData();
+        if (stored) showStored(store, stored);
+      });
     },
 
     async hydratePriceTableFromCache() {
-      await guarded(log.warn, 'Failed to hydrate price table from cache', () => hydrate(store));
+      await guarded(log.warn, HYDRATION_FAILED, () => hydrate(store));
     },
   };
 }
 
-/** Null when no attempt succeeds, or when the screen has changed hands meanwhile. */
+/** Null when no attempt succeeds, or when nobody wants the table any more. */
 async function fetchWithRetries(
-  tvId: string,
+  request: () => Promise<PriceTableRecord>,
   retries: number,
   isStillWanted: () => boolean,
 ): Promise<PriceTableRecord | null> {
   for (let attempt = 1; attempt <= retries; attempt += 1) {
     try {
-      const table = await httpService.getPriceTable(tvId);
+      const table = await request();
       return isStillWanted() ? table : null;
     } catch (error) {
       log.warn(`Price table fetch attempt ${attempt}/${retries} failed`, { error: errorText(error) });
@@ -96,43 +126,41 @@ function persist(store: TVStoreApi): Promise<void> {
 }
 
 async function hydrate(store: TVStoreApi): Promise<void> {
-  const { getState: get, setState: set } = store;
+  const { configMode } = store.getState();
   const stored = await persistenceService.loadPriceTableData();
   if (!stored) {
     log.debug('No cached price table data');
     return;
   }
-  const { configMode, priceTable, metadata } = stored;
+  // While the storage answered, the server may have set another one.
+  if (store.getState().configMode === configMode) store.setState({ configMode: stored.configMode });
+  showStored(store, stored);
+  const { priceTableCacheExpired, connected, fetchPriceTable } = store.getState();
+  if (priceTableCacheExpired && connected) void fetchPriceTable();
+}
+
+/** However old it is: better than no prices. What the screen holds already is at least as new. */
+function showStored({ getState, setState }: TVStoreApi, { priceTable, metadata }: PriceTableData): void {
+  // While the storage answered, the screen may have been removed.
+  if (getState().priceTable || !getState().authenticated) return;
+  if (!isStoredPriceTable(priceTable)) {
+    log.warn('No usable cache - waiting for fetch');
+    return;
+  }
   const priceTableCacheAge = metadata ? Date.now() - metadata.cachedAt : Infinity;
   const priceTableCacheExpired = priceTableCacheAge > CACHE_TTL_MS;
-  set({ configMode });
-
-  const { connected, tvId, fetchPriceTable } = get();
-  if (priceTableCacheExpired && connected) {
-    set({ priceTableCacheExpired, priceTableCacheAge });
-    await fetchPriceTable();
-  } else if (isStoredPriceTable(priceTable)) {
-    if (priceTableCacheExpired) log.warn('Using expired cache (offline mode)', { ageMs: priceTableCacheAge });
-    set({
-      priceTable,
-      priceTableCache: {
-        tvId: tvId || priceTable.tvId,
-        data: priceTable,
-        timestamp: metadata?.cachedAt ?? Date.now(),
-        version: metadata?.version ?? 'unknown',
-      },
-      priceTableCacheExpired,
-      priceTableCacheAge,
-    });
-  } else {
-    log.warn('No usable cache - waiting for fetch');
-    set({
-      priceTable: null,
-      priceTableCache: null,
-      priceTableCacheExpired: false,
-      priceTableCacheAge: 0,
-    });
-  }
+  if (priceTableCacheExpired) log.warn('Using expired cache (offline mode)', { ageMs: priceTableCacheAge });
+  setState({
+    priceTable,
+    priceTableCache: {
+      tvId: getState().tvId || priceTable.tvId,
+      data: priceTable,
+      timestamp: metadata?.cachedAt ?? Date.now(),
+      version: metadata?.version ?? 'unknown',
+    },
+    priceTableCacheExpired,
+    priceTableCacheAge,
+  });
 }
 
 /** The player wrote the table itself, so what has its outline is one. */

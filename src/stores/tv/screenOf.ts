@@ -4,7 +4,9 @@ import { renewWhenExpired } from './connection/renewLogin';
 import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
-import { viewOf } from '../shownView';
+import { useAudioStore } from '../audioStore';
+import { shouldConnectToBackend, useLocalModeStore } from '../localModeStore';
+import { isAllOutOfSchedule, viewOf } from '../shownView';
 import { selectCurrentMedia } from './selectors';
 import { sendToServer } from './sendToServer';
 import { holdsLogin } from './session';
@@ -39,6 +41,9 @@ export function screenOf(store: TVStoreApi): Screen {
       const state = store.getState();
       return !holdsLogin(state) && !state.removalInProgress;
     },
+    get isOnItsOwn() {
+      return useLocalModeStore.getState().hydrated && !shouldConnectToBackend();
+    },
     get isConnected() {
       return store.getState().connected;
     },
@@ -49,10 +54,16 @@ export function screenOf(store: TVStoreApi): Screen {
     get activity() {
       return activityOf(store.getState());
     },
+    get awaitsFirstFile() {
+      const { medias, _rawMedias: rawMedias } = store.getState();
+      const facts = { activeCount: medias.length, rawMedias };
+      return medias.length === 0 && rawMedias.length > 0 && !isAllOutOfSchedule(facts);
+    },
 
     get isShuttingDown() {
       return store.getState().isShuttingDown;
     },
+    setRadioDuckFactor: (factor) => useAudioStore.getState().setRadioDuckFactor(factor),
     setUpdateDownloading: (isOTADownloading) => store.setState({ isOTADownloading }),
     setShuttingDown: (isShuttingDown) => store.setState({ isShuttingDown }),
     prepareForReload: (signal) => store.getState().prepareForReload(signal),

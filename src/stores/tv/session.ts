@@ -8,6 +8,7 @@ import type { PairingResult } from '../../services/auth/authTokenResponse';
 import { getLogger } from '../../services/logging/getLogger';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { persistenceService } from '../../services/persistenceService';
+import { useLocalModeStore } from '../localModeStore';
 import type { TVStoreApi, TVStoreState } from './state';
 
 const log = getLogger('tv-store');
@@ -46,6 +47,7 @@ export function beginSession(
     _deviceMisses: 0,
   });
   store.getState()._webSocketService?.pairing.markPairingCodeAsUsed();
+  void useLocalModeStore.getState().closeChoice();
 }
 
 /** For the next start. Never rejects: a storage that refuses is asked again for as long as the screen has this login. */

@@ -156,7 +156,8 @@ export interface LockActions {
 }
 
 export interface PriceTableActions {
-  fetchPriceTable(retries?: number): Promise<void>;
+  /** Never rejects. A quiet one shows nothing while it runs: nobody waits for it. */
+  fetchPriceTable(retries?: number, options?: { isQuiet?: boolean }): Promise<void>;
   switchToConfigMode(mode: TVConfigMode): Promise<void>;
   hydratePriceTableFromCache(): Promise<void>;
 }

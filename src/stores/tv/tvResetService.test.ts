@@ -31,6 +31,7 @@ test('a screen whose media can’t be deleted shows none of them, and a code whe
   });
 
   // Somebody who switches it off and on has it connect before it is ready.
+  tv.device.intents.refusesReturn = true;
   tv.device.applicationState.change('background');
   await tv.pass(2000);
   tv.device.applicationState.change('active');

@@ -7,6 +7,7 @@ import { hydrateMaintenanceMode } from '../../services/deviceControl/maintenance
 import { deviceTelemetryService } from '../../services/deviceTelemetryService';
 import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
 import { LogBufferService } from '../../services/logBuffer';
+import { localUploadTransport } from '../../services/localUpload/localUploadTransport';
 import { getLogger } from '../../services/logging/getLogger';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { metricsBatcher } from '../../services/metricsBatcher';
@@ -15,19 +16,33 @@ import { pairingPolling } from '../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
 import { batchQueueService } from '../../services/queue/batchQueueService';
 import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
+import { radioWorker } from '../../services/radio/radioWorker';
 import { keyStack } from '../../services/remoteControl/KeyStack';
 import { performOTACleanup } from '../../services/restart/otaCleanup';
 import { scheduledReloadServiceLifecycle } from '../../services/scheduledReloadServiceLifecycle';
-import { keepScreenAwake } from '../../services/supervision/keepAwake';
-import { ensureNativeWatchdog } from '../../services/supervision/nativeHeartbeat';
+import { configureResilienceSupervisor } from '../../services/supervision/recovery/configureResilienceSupervisor';
+import { configureDegradationSource } from '../../services/supervision/degradationPolicy';
+import {
+  backgroundDeadmanSwitch,
+  kioskGuard,
+  livenessWatchdog,
+  screenKeeper,
+} from '../../services/supervision/guards';
+import { ensureNativeWatchdog } from '../../services/supervision/nativeWatchdogBridge';
+import { followNetworkStatus } from '../../services/network/networkStatus';
+import { initSafeMode, isSafeModeActive } from '../../services/supervision/recovery/safeMode';
 import { healthEventBatcher } from '../../services/telemetry/healthEventBatcher';
 import { systemEventBatcher } from '../../services/telemetry/systemEventBatcher';
 import type { BatchUploader } from '../../services/telemetry/uploads/BatchUploader';
 import { updateManagerRuntime } from '../../services/updates/updateManagerRuntime';
 import { forgetAudioSettings } from '../audioStore';
 import { useDebugStore } from '../debugStore';
+import { useOrientationStore } from '../orientationStore';
+import { startRemoteInput } from '../remoteInput/startRemoteInput';
+import { useUSBPlaylistStore } from '../usbPlaylistStore';
 import { followAppLifecycle } from './connection/followAppLifecycle';
 import { followAppMode } from './connection/followAppMode';
+import { followNetwork } from './connection/followNetwork';
 import { forgetMedia } from './playlist/forgetMedia';
 import type { TVStoreApi } from './state';
 
@@ -49,12 +64,38 @@ interface Worker {
 }
 
 const WORKERS: readonly Worker[] = [
+  { name: 'recuperação', isGuard: true, start: once(configureResilienceSupervisor) },
   { name: 'erros não capturados', isGuard: true, start: installGlobalErrorHandler },
-  { name: 'watchdog nativo', isGuard: true, start: ensureNativeWatchdog },
+  {
+    name: 'modo seguro',
+    isGuard: true,
+    start: once(() => {
+      configureDegradationSource(isSafeModeActive);
+      return initSafeMode();
+    }),
+  },
+  { name: 'watchdog nativo', isGuard: true, start: once(ensureNativeWatchdog) },
   { name: 'janela de manutenção', isGuard: true, start: once(hydrateMaintenanceMode) },
-  { name: 'tela acesa', isGuard: true, start: once(keepScreenAwake) },
+  { ...held('player à frente', kioskGuard), isGuard: true },
+  { ...held('player atrás por muito tempo', backgroundDeadmanSwitch), isGuard: true },
+  { ...held('lógica congelada', livenessWatchdog), isGuard: true },
+  { ...held('tela acesa', screenKeeper), isGuard: true },
   { name: 'controle remoto', isGuard: true, start: once(() => keyStack.start()) },
+  { name: 'sequências do controle', isGuard: true, start: once(startRemoteInput) },
+  {
+    name: 'orientação da tela',
+    isGuard: true,
+    start: () => useOrientationStore.getState().initializeOrientation(),
+  },
   { name: 'ciclo de vida da conexão', isGuard: true, start: once(followAppLifecycle) },
+  { name: 'volta da internet', isGuard: true, start: once(followNetwork) },
+  { name: 'estado da rede', isGuard: true, start: once(followNetworkStatus) },
+  // It outlives the logic that has started it.
+  {
+    name: 'servidor de envio',
+    isGuard: true,
+    start: once(() => localUploadTransport.stopLeftOver()),
+  },
   { name: 'modo de operação', start: once(followAppMode) },
   held('renovação do token', tokenRefreshServiceLifecycle),
   held('atualizações', updateManagerRuntime),
@@ -81,6 +122,19 @@ const WORKERS: readonly Worker[] = [
     },
   },
   { name: 'áudio', forget: forgetAudioSettings },
+  { name: 'rádio', start: radioWorker.start, rest: radioWorker.rest, forget: radioWorker.forget },
+  {
+    name: 'playlist do pendrive',
+    isGuard: true,
+    start: () => {
+      const usb = useUSBPlaylistStore.getState();
+      usb.goOn();
+      // Nobody waits for a stick.
+      void usb.initialize();
+    },
+    rest: () => useUSBPlaylistStore.getState().rest(),
+    forget: () => useUSBPlaylistStore.getState().forget(),
+  },
   // A technician's bar doesn't outlive the night.
   { name: 'barra de depuração', rest: () => useDebugStore.getState().reset() },
   {

@@ -15,10 +15,14 @@ import { DesignedText, designedFont } from '../DesignedText';
 /** In layout units per second. */
 const SLOWEST_MARQUEE = 10;
 
+/** More can't be read on any screen, and a television would stand still for it. */
+const LONGEST_TEXT = 10_000;
+
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' } as const;
 
 export function RNTextBlock({ block, scale }: { block: TextBlock; scale: number }) {
   const { props } = block;
+  const content = props.content.slice(0, LONGEST_TEXT);
   const padding = props.padding * scale;
   const { fontSize } = fitText(
     props.fontSize * scale * textScaleFactor(props.textScale),
@@ -41,13 +45,13 @@ export function RNTextBlock({ block, scale }: { block: TextBlock; scale: number 
     >
       {props.marquee ? (
         <MarqueeText
-          text={props.content}
+          text={content}
           speed={Math.max(SLOWEST_MARQUEE, resolveMarqueeSpeed(props.marqueeSpeed) * scale)}
           style={[designedFont(fontSize, TEXT_LINE_HEIGHT_RATIO).style, look]}
         />
       ) : (
         <DesignedText size={fontSize} lineHeight={TEXT_LINE_HEIGHT_RATIO} isWrapping style={look}>
-          {props.content}
+          {content}
         </DesignedText>
       )}
     </View>

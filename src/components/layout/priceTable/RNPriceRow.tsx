@@ -17,6 +17,9 @@ interface RNPriceRowProps {
   highlightOn: boolean;
 }
 
+/** In design pixels. Left to the texts, whose lines are whole pixels high, long tables would grow past their end. */
+export const rowHeightFor = (fontSize: number): number => fontSize * FONT_LINE_HEIGHT + 13;
+
 export const RNPriceRow = memo(function RNPriceRow({
   name,
   unit,
@@ -35,8 +38,7 @@ export const RNPriceRow = memo(function RNPriceRow({
       style={[
         styles.row,
         {
-          // Left to the texts, whose lines are whole pixels high, long tables would grow past their end.
-          height: size * FONT_LINE_HEIGHT + 13 * scale,
+          height: rowHeightFor(fontSize) * scale,
           paddingHorizontal: 20 * scale,
           borderBottomWidth: scale,
           backgroundColor,

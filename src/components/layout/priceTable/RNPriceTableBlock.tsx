@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { PRICE_TABLE_COLORS } from '../../../constants/colorPalettes';
 import {
+  blockContentScale,
   isHighlightSyncEnabled,
   paginatePriceTable,
   type PriceTableBlock,
@@ -12,7 +13,7 @@ import {
 } from '../../../services/layout/editorLayoutEngine';
 import { useCanvasCoordinator } from '../canvas/CanvasCoordinatorProvider';
 import { DesignedText } from '../DesignedText';
-import { RNPriceRow } from './RNPriceRow';
+import { RNPriceRow, rowHeightFor } from './RNPriceRow';
 import { RNSectionHeader } from './RNSectionHeader';
 
 const SHORTEST_PAGE_MS = 1000;
@@ -25,7 +26,9 @@ export function RNPriceTableBlock({ block, scale }: { block: PriceTableBlock; sc
     () => resolveHighlightVisual(highlightSync, accentColor),
     [highlightSync, accentColor],
   );
-  const sections = useShownSections(block);
+  // The frame is drawn at the scale of the canvas, what it holds at its own.
+  const height = block.height / blockContentScale(block, 1);
+  const sections = beginningOf(useShownSections(block), Math.ceil(height / rowHeightFor(fontSize)));
   const titleSize = fontSize * scale * 1.4;
 
   return (
@@ -77,6 +80,16 @@ export function RNPriceTableBlock({ block, scale }: { block: PriceTableBlock; sc
       </View>
     </View>
   );
+}
+
+/** So many rows, which is all that can be seen: a television would take minutes to draw a shop's whole stock. */
+function beginningOf(sections: readonly PriceTableBlockPage[], rows: number): PriceTableBlockPage[] {
+  let left = rows;
+  return sections.flatMap((section) => {
+    const items = section.items.slice(0, left);
+    left -= items.length;
+    return items.length > 0 ? [{ ...section, items }] : [];
+  });
 }
 
 /** All sections, or the page whose turn it is. Tells the other blocks of the canvas which section that is of. */

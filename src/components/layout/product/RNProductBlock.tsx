@@ -1,4 +1,4 @@
-import { useContext, useEffect, useMemo, useState } from 'react';
+import { memo, useContext, useEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { usePlaylistRotationRN } from '../../../hooks/layout/usePlaylistRotationRN';
@@ -60,11 +60,10 @@ interface TurningCardProps {
 
 /** The card before stays until the new one has its picture: no empty frame between two products. */
 function TurningCard({ product, props, scale }: TurningCardProps) {
-  const { variant, accentColor, textScale, backgroundColor, nameColor, descriptionColor } = props;
   const [seen, setSeen] = useState(product);
-  const known = PRODUCT_VARIANTS.find(({ id }) => id === variant)?.id ?? 'classic';
-  const Design = CARD_DESIGNS[known];
-  const isSeen = keyOf(seen) === keyOf(product) || known === 'price-focus';
+  const isSeen = keyOf(seen) === keyOf(product) || designOf(props) === 'price-focus';
+  // Kept as it is now: its old price would come back when it makes room for the next product.
+  if (isSeen && seen !== product) setSeen(product);
 
   useEffect(() => {
     if (isSeen) return undefined;
@@ -74,20 +73,37 @@ function TurningCard({ product, props, scale }: TurningCardProps) {
 
   return (isSeen ? [product] : [seen, product]).map((each) => (
     <View key={keyOf(each)} style={[StyleSheet.absoluteFill, each === product && !isSeen && styles.waiting]}>
-      <CardLook
-        value={{
-          textFactor: textScaleFactor(textScale),
-          background: backgroundColor,
-          name: nameColor,
-          description: descriptionColor,
-          onPictureSeen: () => setSeen(each),
-        }}
-      >
-        <Design product={each} accent={accentColor} scale={scale} />
-      </CardLook>
+      <Card product={each} props={props} scale={scale} onSeen={setSeen} />
     </View>
   ));
 }
+
+/** Drawn once for each product: neither its turn nor that of the next one changes anything on it. */
+const Card = memo(function Card({
+  product,
+  props,
+  scale,
+  onSeen,
+}: TurningCardProps & { onSeen: (product: ProductItem) => void }) {
+  const { accentColor, textScale, backgroundColor, nameColor, descriptionColor } = props;
+  const Design = CARD_DESIGNS[designOf(props)];
+  return (
+    <CardLook
+      value={{
+        textFactor: textScaleFactor(textScale),
+        background: backgroundColor,
+        name: nameColor,
+        description: descriptionColor,
+        onPictureSeen: () => onSeen(product),
+      }}
+    >
+      <Design product={product} accent={accentColor} scale={scale} />
+    </CardLook>
+  );
+});
+
+const designOf = ({ variant }: ProductBlock['props']) =>
+  PRODUCT_VARIANTS.find(({ id }) => id === variant)?.id ?? 'classic';
 
 /** Ids can be missing or come twice. */
 const keyOf = ({ id, imageUrl }: ProductItem): string => `${id} ${imageUrl.value}`;

@@ -1,6 +1,7 @@
 import { guarded } from '../../../lib/guarded';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import type { Files } from '../../../platform';
+import { deleteLocalMedia, listLocalMedia } from '../../localUpload/mediaPersister';
 import { getLogger } from '../../logging/getLogger';
 import type { UnneededFiles } from '../files/UnneededFiles';
 import type { Transfers } from './Transfers';
@@ -28,6 +29,7 @@ export class FreeSpace {
     const required = Math.max(2 * (estimatedBytes || DEFAULT_ESTIMATE_BYTES), MINIMUM_FREE_BYTES);
     if ((await this.freeBytes()) >= required) return;
     await this.make();
+    await this.takeFromPhones(required);
     const free = await this.freeBytes();
     if (free >= required) return;
     log.error('Download bloqueado - espaço em disco insuficiente', {
@@ -45,6 +47,24 @@ export class FreeSpace {
     await this.transfers.dropParts();
     const deleted = await this.unneeded.delete({ isSpaceShort: true });
     log.warn('Espaço em disco insuficiente - arquivos sem uso removidos', { deleted });
+  }
+
+  /**
+   * What phones once sent goes last, the oldest first, and only if that is enough: the account's playlist must not wait
+   * behind it for ever.
+   */
+  private async takeFromPhones(required: number): Promise<void> {
+    let missing = required - (await this.freeBytes());
+    const chosen: string[] = [];
+    for (const { fileName, uri } of missing > 0 ? (await listLocalMedia()).reverse() : []) {
+      if (missing <= 0) break;
+      const file = await this.files.info(uri);
+      if (file.exists) missing -= file.size;
+      chosen.push(fileName);
+    }
+    if (missing > 0 || chosen.length === 0) return;
+    log.warn('Espaço em disco insuficiente - mídias enviadas do celular removidas', { files: chosen });
+    for (const fileName of chosen) await deleteLocalMedia(fileName);
   }
 
   /**

@@ -70,11 +70,13 @@ export class Transfers {
     return name.endsWith('.tmp') && name.includes(this.mark);
   }
 
-  /** Gives up the parts that nobody is fetching the rest of. Never rejects. */
+  /**
+   * Gives up the parts that nobody is fetching the rest of, but for those that are to outlive the process. Never rejects.
+   */
   async dropParts(): Promise<void> {
-    const parts = [...this.parts.values()];
-    this.parts.clear();
-    await Promise.all(parts.map(({ path }) => this.discard(path)));
+    const parts = [...this.parts].filter(([, { path }]) => this.owns(path));
+    for (const [key] of parts) this.parts.delete(key);
+    await Promise.all(parts.map(([, { path }]) => this.discard(path)));
   }
 
   /** What those parts take of the disk. */
@@ -103,7 +105,9 @@ export class Transfers {
       return { ...answer, size };
     } catch (error) {
       // This attempt leaves nothing behind, but from now on every byte counts.
-      if (!hasBegun && !signal.aborted) this.parts.set(keyOf(request), this.newPart(request));
+      if (!hasBegun && (!signal.aborted || request.part !== undefined)) {
+        this.parts.set(keyOf(request), this.newPart(request));
+      }
       throw error;
     } finally {
       await this.discard(to);

@@ -4,13 +4,14 @@ import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
 import { verifyDownloadedMedia } from '../../mediaIntegrity';
 import { DamagedFileError, type ReceivedFile, requireSize } from './receivedFile';
+import { refusePage } from './refusePage';
 
 const log = getLogger('media-cache');
 
 /** Rejects what isn't the media's file: with a `DamagedFileError` when all of it had to come to tell. */
 export async function checkFile(media: Media, file: ReceivedFile, files: Files): Promise<void> {
   const { md5, optimizedSize } = media.metadata?.optimization ?? {};
-  await refusePage(media, file, files);
+  if (media.type !== 'text') await refusePage(file, files);
   // A mismatch is only logged: whether the file is sent anew is the server's decision.
   await verifyDownloadedMedia(file.path, media.deliverySha256 ?? '', files);
   if (md5) {
@@ -42,23 +43,4 @@ function requireMd5(expected: string, actual: string, { path }: ReceivedFile): v
 async function md5Of({ path }: ReceivedFile, files: Files): Promise<string | undefined> {
   const info = await guarded(log.warn, 'MD5 não disponível', () => files.info(path, { md5: true }));
   return info?.exists ? info.md5 : undefined;
-}
-
-/** The login page of a shop's WiFi, or a firewall's refusal, comes with status 200 in place of any picture. */
-async function refusePage({ type }: Media, file: ReceivedFile, files: Files): Promise<void> {
-  if (type === 'text') return;
-  const { contentType } = file;
-  const isCalledText = /^\s*(text\/|application\/json)/i.test(contentType ?? '');
-  if (contentType && !isCalledText) return;
-  const beginning = await beginningOf(file, files);
-  // Some web servers call every file a text that they don't know the ending of.
-  const isPage = isCalledText ? !NO_TEXT.test(beginning) : /^\s*(<!doctype html|<html|\{)/i.test(beginning);
-  if (isPage) throw new Error(`Not a media file: ${contentType ?? 'page'}`);
-}
-
-/** Pictures and films begin with bytes that no text has. */
-const NO_TEXT = /[\0-\x08\x0e-\x1a\x1c-\x1f]/;
-
-async function beginningOf({ path, size }: ReceivedFile, files: Files): Promise<string> {
-  return atob(await files.readBase64(path, { position: 0, length: Math.min(size, 64) }));
 }

@@ -28,6 +28,7 @@ const log = getLogger('persistence-service');
 export class PersistenceBackups {
   private readonly storage;
   private readonly route;
+  private readonly measured = new Set<BackupType>();
 
   constructor(places: StoragePlaces = devicePlaces) {
     this.storage = places.storage;
@@ -155,13 +156,28 @@ export class PersistenceBackups {
 
   private async cleanupOldBackups(type: BackupType): Promise<void> {
     try {
-      const surplus = (await this.keys(type)).slice(0, -MAX_BACKUPS);
-      if (surplus.length === 0) return;
-      await this.storage.removeMany(surplus);
-      log.debug('Backups removidos por quantidade', { removed: surplus.length, remaining: MAX_BACKUPS });
+      const keys = await this.keys(type);
+      const surplus = keys.slice(0, -MAX_BACKUPS);
+      if (surplus.length > 0) {
+        await this.storage.removeMany(surplus);
+        log.debug('Backups removidos por quantidade', { removed: surplus.length, remaining: MAX_BACKUPS });
+      }
+      await this.removeLargeBackups(type, keys.slice(-MAX_BACKUPS));
     } catch (error) {
       log.error('Erro ao limpar backups', { type, error: errorText(error) });
     }
+  }
+
+  /** Only an earlier version has left any, so that looking once is enough. */
+  private async removeLargeBackups(type: BackupType, keys: readonly string[]): Promise<void> {
+    if (this.measured.has(type)) return;
+    const texts = await this.storage.getMany(keys);
+    const large = keys.filter((key) => utf8Size(texts.get(key) ?? '') > MAX_BACKUP_SIZE);
+    if (large.length > 0) {
+      await this.storage.removeMany(large);
+      log.warn('Backups removidos por tamanho', { removed: large.length, limit: MAX_BACKUP_SIZE });
+    }
+    this.measured.add(type);
   }
 }
 

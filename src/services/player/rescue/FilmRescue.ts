@@ -1,6 +1,7 @@
 import { errorText } from '../../../lib/errorText';
 import { guardedSync } from '../../../lib/guarded';
 import { Stopwatch } from '../../../lib/Stopwatch';
+import type { VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { fileKey } from '../../media/downloadState';
 import { accountBacking, type Backing } from '../backing';
@@ -42,8 +43,12 @@ const RESTARTS = {
   },
 };
 
+/** Hears how the films do. */
+export type Rescue = Omit<FilmRescue, 'counts'>;
+
 /** The video player at hand. */
 export interface Patient {
+  readonly player: VideoPlayer;
   /** The film's file; null while it isn't known to be there. */
   readonly source: string | null;
   /**

@@ -4,7 +4,7 @@ import { Stopwatch } from '../../../lib/Stopwatch';
 import type { VideoEvents, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
-import type { FilmRescue } from '../rescue/FilmRescue';
+import type { Rescue } from '../rescue/FilmRescue';
 import type { Showing } from '../Showing';
 import type { PlayerHealthCheck } from './PlayerHealthCheck';
 import { evaluateVideoCompletion, isAtItsEnd } from './videoCompletionRule';
@@ -24,7 +24,7 @@ interface ListenersHost {
   player: VideoPlayer;
   showing: Showing;
   health: PlayerHealthCheck;
-  rescue: FilmRescue;
+  rescue: Rescue;
   /** The video on the screen; null while an image is, behind which the player may load another one. */
   video(): Media | null;
   isSingleVideo(): boolean;

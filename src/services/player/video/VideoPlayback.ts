@@ -4,7 +4,7 @@ import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
 import { soundMix, type SoundMix, type SoundSource } from '../../sound/SoundMix';
-import type { FilmRescue, Patient } from '../rescue/FilmRescue';
+import type { Patient, Rescue } from '../rescue/FilmRescue';
 import type { Showing } from '../Showing';
 import { PlayerHealthCheck } from './PlayerHealthCheck';
 import { VideoEventListeners } from './VideoEventListeners';
@@ -62,7 +62,7 @@ export class VideoPlayback implements Patient {
 
   constructor(
     private readonly showing: Showing,
-    rescue: FilmRescue,
+    rescue: Rescue,
     private readonly surroundings: VideoSurroundings,
     {
       players = device.videoPlayers,

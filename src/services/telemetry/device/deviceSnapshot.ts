@@ -5,7 +5,7 @@ import { collectDeviceInfo, collectStorageInfo } from '../../device/deviceInfo';
 import { healthCheckService, type ConnectionQuality } from '../../HealthCheckService';
 import { getLogger } from '../../logging/getLogger';
 import { mediaCacheService } from '../../mediaCacheService';
-import { getNativeMemoryInfo } from '../../supervision/nativeHeartbeat';
+import { getNativeMemoryInfo } from '../../supervision/nativeWatchdogBridge';
 
 export interface DeviceSnapshot {
   appVersion: string | null;

@@ -4,6 +4,7 @@ import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
+import { useOrientationStore } from '../../orientationStore';
 import { requestAndShowCode } from '../pairing/pairingCode';
 import { holdsLogin } from '../session';
 import type { TVStoreApi } from '../state';
@@ -38,6 +39,7 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
     if (!connection.isCurrent()) return;
   }
   const { store } = connection;
+  useOrientationStore.getState().sendOrientationStatus(true);
   flushReports('boot.pending_session_events');
   reportDownloads(store);
   mediaCacheService.clearPermanentFailures();

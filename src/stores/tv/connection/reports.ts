@@ -1,4 +1,4 @@
-/** What a connected screen tells the server of its media and its radio. */
+/** What a connected screen tells the server of its media, its picture and its radio. */
 import { EVENT } from '../../../constants/events';
 import { guarded, guardedSync } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
@@ -6,8 +6,8 @@ import { getStaleUrlRecoveryService } from '../../../services/playlist/staleUrlR
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { batchQueueService } from '../../../services/queue/batchQueueService';
 import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
-import { buildRadioStateReport } from '../../../services/radio/radioService';
-import { sendToServer } from '../sendToServer';
+import { sendRadioState } from '../../../services/radio/radioService';
+import { useOrientationStore } from '../../orientationStore';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');
@@ -20,8 +20,12 @@ export function flushReports(tag: string): void {
   void guarded(log.warn, `Falha ao drenar batchQueue [${tag}]`, () => batchQueueService.flush());
 }
 
-/** Which media are on the disk, which radio configuration is applied and which of its sounds are missing. */
+/**
+ * How the picture is turned, which media are on the disk, which radio configuration is applied and which of its sounds
+ * are missing.
+ */
 export function tellWhatIsThere(store: TVStoreApi): void {
+  useOrientationStore.getState().sendOrientationStatus(true);
   const { tvId } = store.getState();
   void guarded(log.error, 'Erro ao enfileirar MEDIA_STATUS_SYNC', async () => {
     const medias = await mediaCacheService.getDownloadedMediaStatusList();
@@ -29,12 +33,7 @@ export function tellWhatIsThere(store: TVStoreApi): void {
     const timestamp = new Date().toISOString();
     await downloadEventQueueService.enqueue(EVENT.MEDIA_STATUS_SYNC, { medias, timestamp, tvId });
   });
-  void guarded(log.warn, 'Falha ao reportar RADIO_STATE', () => reportRadio(store));
-}
-
-export async function reportRadio(store: TVStoreApi): Promise<void> {
-  const report = await buildRadioStateReport();
-  sendToServer(store, EVENT.RADIO_STATE, { ...report, tvId: store.getState().tvId });
+  guardedSync(log.warn, 'Falha ao reportar RADIO_STATE', sendRadioState);
 }
 
 /** Has the media cache tell the server what it downloads. */

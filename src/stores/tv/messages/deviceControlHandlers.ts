@@ -1,15 +1,13 @@
 import { EVENT } from '../../../constants/events';
-import { errorText } from '../../../lib/errorText';
-import { guarded } from '../../../lib/guarded';
+import { guarded, guardedSync } from '../../../lib/guarded';
 import { asRecord, asText } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import { handleNativeUpdate } from '../../../services/nativeUpdateService';
-import { handleRadioConfigUpdate } from '../../../services/radio/radioService';
+import { handleRadioConfigUpdate, sendRadioState } from '../../../services/radio/radioService';
 import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { useAudioStore } from '../../audioStore';
 import { useOrientationStore } from '../../orientationStore';
-import { reportRadio } from '../connection/reports';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable, payloadOf } from './handlerTable';
 
@@ -41,12 +39,8 @@ export function createDeviceControlHandlers(store: TVStoreApi): HandlerTable {
 
     [EVENT.RADIO_CONFIG_UPDATE]: forThisScreen('radio_config para outra TV - ignorando', async (message) => {
       const payload = payloadOf(message);
-      try {
-        await guarded(log.warn, 'falha ao aplicar config de rádio', () => handleRadioConfigUpdate(payload));
-        await reportRadio(store);
-      } catch (error) {
-        log.warn('rádio indisponível neste device', { error: errorText(error) });
-      }
+      await guarded(log.warn, 'falha ao aplicar config de rádio', () => handleRadioConfigUpdate(payload));
+      guardedSync(log.warn, 'rádio indisponível neste device', sendRadioState);
     }),
 
     [EVENT.SCREEN_LOCK_REQUEST]: forThisScreen('comando para outra TV - ignorando', () =>

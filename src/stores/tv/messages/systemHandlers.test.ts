@@ -68,3 +68,61 @@ test('a lock holds over a restart and ends with the word of the dashboard', asyn
   await command('screen_unlock_request', {});
   expect(tv.state.isScreenLocked).toBe(false);
 });
+
+test('the picture stays as the dashboard has turned it, and every connection hears how that is', async () => {
+  const turn = async (orientation: unknown) => {
+    await command('orientation_change_request', { orientation });
+    return tv.heard('orientation_change_response').at(-1)?.data;
+  };
+  const status = () => tv.heard('orientation_status').at(-1)?.data;
+  expect(status()).toMatchObject({ current_orientation: 'landscape', is_locked: false });
+
+  const invalid = 'Valid options: portrait, landscape, portrait_inverted, landscape_inverted';
+  expect(await turn('upside down')).toMatchObject({
+    success: false,
+    orientation: 'landscape',
+    error: `Invalid orientation: upside down. ${invalid}`,
+  });
+  // The second comes while the picture turns.
+  void command('orientation_change_request', { orientation: 'portrait_inverted' });
+  expect(await turn('portrait')).toMatchObject({
+    success: true,
+    orientation: 'portrait_inverted',
+    error: null,
+  });
+  const [busy] = tv.heard('orientation_change_response').slice(-2);
+  expect(busy?.data).toMatchObject({
+    error: 'Orientation change already in progress',
+    locked_orientation: false,
+  });
+  const turned = {
+    current_orientation: 'portrait_inverted',
+    is_locked: true,
+    websocket_control_enabled: true,
+  };
+  expect(status()).toMatchObject(turned);
+
+  const { count } = tv.server.reports.of('orientation_status');
+  await tv.restart();
+  tv.device.display.resize({ width: 1280, height: 720 });
+  tv.server.drop();
+  await tv.pass(60_000);
+  expect(tv.server.reports.of('orientation_status').count).toBe(count + 2);
+  expect(status()).toMatchObject({ ...turned, dimensions: { width: 1280, height: 720 } });
+});
+
+test('a picture lies on its side no longer than the disk is busy', async () => {
+  await command('orientation_change_request', { orientation: 'landscape_inverted' });
+  const next = tv.device.restart();
+  next.storage.fail('get');
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  await tv.restart();
+  next.storage.heal();
+  tv.server.drop();
+  await tv.pass(60_000);
+  const { useOrientationStore } = await import('../../orientationStore');
+  expect(useOrientationStore.getState()).toMatchObject({
+    currentOrientation: 'landscape_inverted',
+    isLocked: true,
+  });
+});

@@ -213,6 +213,9 @@ test('a screen that has lost its memory is known to the server by its device, as
   tv.device.storage.entries.set('@quenvaris:device_bind', mark);
   tv.loseNetwork();
   await tv.restart();
+  expect(tv.text).toContain('Como você quer usar este aplicativo?');
+  // Nobody is there to answer.
+  await tv.pass(5 * MINUTE);
   tv.server.conditions.failWith = 503;
   tv.findNetwork();
   await tv.pass(2 * MINUTE);

@@ -17,7 +17,7 @@ import type { InitializationActions, TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 import { createPrepareForReload } from './prepareForReload';
 import { loadStoredLogin } from './storedLogin';
-import { startPlaylist } from './storedPlaylist';
+import { lookForNewest, restorePlaylist } from './storedPlaylist';
 
 const log = getLogger('tv-store');
 
@@ -32,11 +32,10 @@ export function createInitializationActions(store: TVStoreApi): InitializationAc
         log.info('Inicializando TV Store com WebSocket integrado', { deviceInfo });
         try {
           releaseServices(store);
-          const tvId = await tvIdentityManager.getOrCreate();
-          store.setState({ tvId, error: null });
+          store.setState({ error: null });
           makeServices(store);
-          await store.getState().loadPersistedAuthData();
-          void startPlaylist(store);
+          await Promise.all([restorePlaylist(store), bringTvId(store)]);
+          void lookForNewest(store);
           log.info('TV Store inicializado com sucesso');
         } catch (error) {
           log.error('Erro na inicialização', { error: errorText(error) });
@@ -65,6 +64,10 @@ export function createInitializationActions(store: TVStoreApi): InitializationAc
 
     prepareForReload: createPrepareForReload(store),
   };
+}
+
+async function bringTvId(store: TVStoreApi): Promise<void> {
+  store.setState({ tvId: await tvIdentityManager.getOrCreate() });
 }
 
 function makeServices(store: TVStoreApi): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { sleep } from '../../../lib/sleep';
 import { current as device } from '../../../platform/current';
 import { collectDeviceInfoForBackend } from '../../../services/device/deviceInfo';
 import { screen } from '../../../services/screen';
@@ -127,4 +128,55 @@ test('a store that is reset has no connection and no login, until it is initiali
   tv.state.connect();
   await tv.pass(10_000);
   expect(tv.state).toMatchObject({ connected: true, authenticated: true, tvId });
+});
+
+/** Everything that can be read on the screen from its next start on, each text once. */
+async function readStart(tv: Television, seconds: number): Promise<string[]> {
+  vi.spyOn(tv, 'pass').mockResolvedValueOnce();
+  await tv.restart();
+  const texts = new Set<string>();
+  for (let tenth = 0; tenth < seconds * 10; tenth += 1) {
+    await tv.pass(100);
+    texts.add(tv.text);
+  }
+  return [...texts];
+}
+
+test('a slow disk keeps the splash, and no word of the player comes before the playlist', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(5000);
+  const next = tv.device.restart();
+  const get = next.storage.get.bind(next.storage);
+  vi.spyOn(next.storage, 'get').mockImplementation(async (key) => {
+    await sleep(150);
+    return get(key);
+  });
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  const texts = await readStart(tv, 6);
+  expect(texts.filter((text) => text !== '' && !text.includes('Smart TV Experience'))).toEqual([]);
+  expect(texts.at(-1)).toBe('');
+});
+
+test('a paired screen without a playlist waits for its disk, and not for its server', async () => {
+  const tv = new Television();
+  tv.server.screens.firstPlaylist = [];
+  await tv.start();
+  await tv.pair();
+  tv.device.server.hang(/./);
+  tv.server.drop();
+  tv.loseNetwork();
+  const texts = await readStart(tv, 1);
+  expect(texts.at(-1)).not.toContain('Smart TV Experience');
+});
+
+test('while its first files come, a screen says so, however long its code has stood there', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pass(60_000);
+  tv.device.files.hang('download');
+  await tv.pair();
+  await tv.pass(20_000);
+  expect(tv.text).toContain('Carregando mídias');
 });

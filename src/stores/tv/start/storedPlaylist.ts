@@ -11,9 +11,13 @@ const log = getLogger('tv-store');
 const MOST_LATE_LOOKS = 6;
 const PAUSE_BETWEEN_LOOKS = { baseMs: 5_000, maxMs: 120_000 };
 
-/** Shows what the screen played last, and looks for the newest without waiting for a connection. Never rejects. */
-export async function startPlaylist(store: TVStoreApi): Promise<void> {
-  await playStored(store);
+/** Shows what the screen played last. Never rejects. */
+export async function restorePlaylist(store: TVStoreApi): Promise<void> {
+  if (await store.getState().loadPersistedAuthData()) await playStored(store);
+}
+
+/** Doesn't wait for a connection. Never rejects. */
+export async function lookForNewest(store: TVStoreApi): Promise<void> {
   void lookAgain(store);
   if (!holdsLogin(store.getState())) return;
   await guarded(log.warn, 'Falha ao carregar playlist inicial (não crítico)', () =>

@@ -32,7 +32,9 @@ export class Television {
   private drawn: ReturnType<typeof draw> | null = null;
   private wantsReload = false;
 
-  constructor() {
+  /** Its owner has chosen an account, unless it is to ask what it is for. */
+  constructor({ isNew = false } = {}) {
+    if (!isNew) this.device.storage.entries.set('@quenvaris:app_mode', 'account');
     // Long items: a day of the usual ones would take minutes.
     const { duration } = this.films;
     this.server.screens.firstPlaylist = samplePlaylist().map((item) => ({

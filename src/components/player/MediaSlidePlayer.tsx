@@ -1,0 +1,150 @@
+import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { PLAYER_COLORS } from '../../constants/colorPalettes';
+import { useEventCallback } from '../../hooks/useEventCallback';
+import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
+import { useIsInBackground } from '../../hooks/media/useIsInBackground';
+import { StallWatch } from '../../services/player/rescue/StallWatch';
+import { Showing } from '../../services/player/Showing';
+import { AT_REST } from '../../services/player/video/VideoPlayback';
+import { type MediaSourceItem, toCachedMedia } from '../../stores/localPlaylistStore';
+import { selectIsShuttingDown, useTVStore } from '../../stores/tv/tvStore';
+import { FittedText } from '../FittedText';
+import { ImageRenderer, isSamePicture, type Picture } from './ImageRenderer';
+import { VideoPlayerSection } from './VideoPlayerSection';
+
+const FADE_IN_MS = 300;
+
+export interface MediaSlidePlayerProps {
+  media: MediaSourceItem | null | undefined;
+  imageDurationSeconds: number;
+  /** Asks for the next item. When the same one stays, it is shown once more. */
+  onAdvance: () => void;
+  /** The picture can be seen, or the film gets further; never said of what can't be shown. */
+  onProgress?: () => void;
+  /** While false, nothing gives way to the next item. */
+  active?: boolean;
+}
+
+/** Shows the files of a phone or a stick over the whole screen, one after the other. What can't be shown is passed over. */
+export const MediaSlidePlayer = memo(function MediaSlidePlayer({
+  media = null,
+  imageDurationSeconds,
+  onAdvance,
+  onProgress,
+  active = true,
+}: MediaSlidePlayerProps) {
+  const styles = useFittedStyles(createStyles);
+  const isShuttingDown = useTVStore(selectIsShuttingDown);
+  const isHeld = useIsInBackground();
+  const isActive = active && !isHeld;
+  const { number, item, next } = useShowingNumber(media);
+
+  const advance = useEventCallback(() => {
+    if (!isActive) return;
+    next();
+    onAdvance();
+  });
+  const progress = useEventCallback(() => onProgress?.());
+  const [{ showing, stallWatch }] = useState(() => {
+    const showing = new Showing({ onStart: () => undefined, onError: () => undefined, onEnd: advance });
+    return { showing, stallWatch: new StallWatch(showing, progress) };
+  });
+  // Before the player hears of it: what it is told then belongs to the new showing.
+  useLayoutEffect(() => showing.show(number, item), [showing, number, item]);
+
+  const type = item?.type;
+  useEffect(() => {
+    if (!isActive) return undefined;
+    // It has ended while nothing was to give way.
+    if (showing.hasEnded) advance();
+    if (type !== 'video') return undefined;
+    stallWatch.watch();
+    return () => stallWatch.stop();
+  }, [isActive, type, number, showing, stallWatch, advance]);
+  useEffect(() => {
+    if (!isActive || type !== 'image') return undefined;
+    const timer = setTimeout(() => showing.end(), imageDurationSeconds * 1000);
+    return () => clearTimeout(timer);
+  }, [isActive, type, number, showing, imageDurationSeconds]);
+
+  const wanted: Picture | null =
+    media?.type === 'image'
+      ? { mediaId: media.id, source: media.uri, version: media.id, title: media.label }
+      : null;
+  const [seen, setSeen] = useState<Picture | null>(null);
+  // The last film stays until there is something in its place; then its decoder is free.
+  const [hasFilm, setHasFilm] = useState(false);
+  if (type === 'video' && !hasFilm) setHasFilm(true);
+  if (!media && (seen || hasFilm)) {
+    setSeen(null);
+    setHasFilm(false);
+  }
+  const showPicture = (picture: Picture | null) => {
+    setSeen(picture);
+    setHasFilm(false);
+  };
+
+  const isPictureSeen = wanted !== null && isSamePicture(wanted, seen);
+  useEffect(() => {
+    if (isPictureSeen) progress();
+  }, [isPictureSeen, number, progress]);
+
+  if (!media) return null;
+  return (
+    <View style={styles.screen}>
+      {hasFilm ? (
+        <VideoPlayerSection
+          showing={showing}
+          rescue={stallWatch}
+          soundSource="local"
+          inputs={{ ...AT_REST, media: item, source: media.uri, isHeld, isShuttingDown }}
+          surroundings={{
+            onPicture: () => setSeen(null),
+            onPositionAdvance: () => undefined,
+            onDecoderReleased: () => useTVStore.getState()._decoderReleaseResolver?.(),
+          }}
+        />
+      ) : null}
+      <ImageRenderer
+        wanted={wanted}
+        seen={seen}
+        fadeInMs={FADE_IN_MS}
+        onSeen={showPicture}
+        onError={(picture) => {
+          if (isSamePicture(picture, wanted)) showPicture(null);
+        }}
+      />
+      {type === 'video' || type === 'image' ? null : (
+        <View style={styles.loading}>
+          <ActivityIndicator size="large" color={PLAYER_COLORS.BRAND} />
+          <FittedText style={styles.text}>Carregando mídia…</FittedText>
+        </View>
+      )}
+    </View>
+  );
+});
+
+/** Tells the showings apart, also two of the same item, which may come as a new object whenever its list is read. */
+function useShowingNumber(media: MediaSourceItem | null) {
+  const [shown, setShown] = useState({ media, number: 1 });
+  const { number } = shown;
+  if (media?.id !== shown.media?.id || media?.uri !== shown.media?.uri) {
+    setShown({ media, number: number + 1 });
+  }
+  return {
+    number,
+    item: useMemo(() => shown.media && toCachedMedia(shown.media), [shown.media]),
+    /** Begins another one, unless another item has done so. */
+    next: () => setShown((now) => (now.number === number ? { ...now, number: number + 1 } : now)),
+  };
+}
+
+function createStyles(fit: Fit) {
+  return StyleSheet.create({
+    screen: { ...StyleSheet.absoluteFill, zIndex: 1, backgroundColor: PLAYER_COLORS.BACKDROP },
+    loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: fit(32) },
+    text: { color: PLAYER_COLORS.TITLE, fontSize: fit(48), lineHeight: fit(64) },
+  });
+}

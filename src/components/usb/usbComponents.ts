@@ -1,0 +1,10 @@
+export { USBDeviceSelector } from './USBDeviceSelector';
+export { USBDisconnectedOverlay } from './USBDisconnectedOverlay';
+export { USBFeatureWrapper } from './USBFeatureWrapper';
+export { USBIndicator } from './USBIndicator';
+export { USBLoadingOverlay } from './USBLoadingOverlay';
+export { USBMediaGrid } from './USBMediaGrid';
+export { USB_MEDIA_ITEM_HEIGHT, USB_MEDIA_ITEM_WIDTH, USBMediaItem } from './USBMediaItem';
+export { USBMediaPlayer } from './USBMediaPlayer';
+export { USBPlaylistModal } from './USBPlaylistModal';
+export { USBSelectionBar } from './USBSelectionBar';

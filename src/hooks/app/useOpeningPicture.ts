@@ -1,0 +1,23 @@
+import { useEffect } from 'react';
+
+import type { Media } from '../../services/media/Media';
+import { isOnDisk } from '../../services/media/playability';
+import { openingPicture } from '../../services/player/OpeningPicture';
+import { getNextScheduleChange } from '../../services/playlist/ScheduleChecker';
+
+const DAYS_OF_WEEK = 7;
+
+/** Lets the next start begin with what the screen shows: null when that is no playlist, undefined as long as nobody knows. */
+export function useOpeningPicture(media: Media | null | undefined): void {
+  useEffect(() => {
+    if (media !== undefined) openingPicture.remember(media && pictureOf(media));
+  }, [media]);
+}
+
+function pictureOf(media: Media): { file: string; leftMs: number | null } | null {
+  const { type, localPath, scheduleDays } = media;
+  // The next start may be on a day on which it isn't to be seen.
+  const isForSomeDays = scheduleDays?.length && scheduleDays.length < DAYS_OF_WEEK;
+  if (type !== 'image' || !localPath || !isOnDisk(media) || isForSomeDays) return null;
+  return { file: localPath, leftMs: getNextScheduleChange([media]) };
+}

@@ -1,0 +1,43 @@
+import WifiManager from 'react-native-wifi-reborn';
+
+import type { Wifi } from '../network';
+import { answerOf } from './answerOf';
+
+const READING_MS = 5000;
+
+/** Missing on a package that was built without it. */
+const nativeModule: typeof WifiManager | undefined = WifiManager;
+
+export function openAndroidWifi(): Wifi {
+  if (!nativeModule) throw new Error('Native module WifiManager is missing');
+  return androidWifi;
+}
+
+const androidWifi: Wifi = {
+  isEnabled: () => answerOf('isWifiEnabled', WifiManager.isEnabled()),
+  setEnabled: (enabled) => WifiManager.setEnabled(enabled),
+  async rescan() {
+    // Refused, it answers with a sentence.
+    const answer: unknown = await answerOf('rescan', WifiManager.reScanAndLoadWifiList());
+    return Array.isArray(answer) ? answer : null;
+  },
+  lastScan: () => answerOf('lastScan', WifiManager.loadWifiList()),
+  async connect(ssid, password, { isWep, isHidden }) {
+    await answerOf('connect', WifiManager.connectToProtectedSSID(ssid, password, isWep, isHidden));
+  },
+  disconnect: () => answerOf('disconnect', WifiManager.disconnect()),
+  async current() {
+    const ssid = await reading('ssid', WifiManager.getCurrentWifiSSID());
+    const [bssid, ip, signal, frequency] = await Promise.all([
+      // Asked for it without a network, the module ends the whole process.
+      ssid === null ? null : reading('bssid', WifiManager.getBSSID()),
+      reading('ip', WifiManager.getIP()),
+      reading('signal', WifiManager.getCurrentSignalStrength()),
+      reading('frequency', WifiManager.getFrequency()),
+    ]);
+    return { ssid, bssid, ip, signal, frequency };
+  },
+};
+
+const reading = <T>(name: string, answer: Promise<T>): Promise<T | null> =>
+  answerOf(name, answer, READING_MS).catch(() => null);

@@ -1,0 +1,103 @@
+import { Listeners } from '../../lib/Listeners';
+import type { ApplicationState, Intents, SteadyTimers } from '../application';
+import { HoldableTimers } from '../HoldableTimers';
+import { uncaught } from '../uncaught';
+
+export class MemoryApplicationState implements ApplicationState {
+  current = 'active';
+  private readonly listeners = new Listeners<[string]>(uncaught);
+
+  subscribe(listener: (state: string) => void): () => void {
+    return this.listeners.add(listener);
+  }
+
+  change(state: string): void {
+    this.current = state;
+    this.listeners.tell(state);
+  }
+}
+
+export class MemoryTimers implements SteadyTimers {
+  private steady: Pick<typeof globalThis, 'setTimeout' | 'setInterval'> = globalThis;
+
+  constructor(private readonly state: MemoryApplicationState) {}
+
+  after(ms: number, ring: () => void): () => void {
+    const timer = this.steady.setTimeout(ring, ms);
+    return () => clearTimeout(timer);
+  }
+
+  every(ms: number, ring: () => void): () => void {
+    const timer = this.steady.setInterval(ring, ms);
+    return () => clearInterval(timer);
+  }
+
+  /**
+   * From now on all timers are this device's: the ordinary ones stand still while something lies in front of the player.
+   * Returns the way back.
+   */
+  takeOver(): () => void {
+    const { setTimeout, setInterval } = globalThis;
+    this.steady = { setTimeout, setInterval };
+    const ordinary = new HoldableTimers();
+    ordinary.hold(this.state.current !== 'active');
+    const leave = this.state.subscribe((state) => ordinary.hold(state !== 'active'));
+    const giveBack = ordinary.install();
+    return () => {
+      leave();
+      giveBack();
+    };
+  }
+}
+
+/** The system's screens, which lie in front of the player until it or somebody brings it back. */
+export class MemoryIntents implements Intents {
+  androidApiLevel = 31;
+  /** The system doesn't let the player come back by itself, and says nothing. */
+  refusesReturn = false;
+  /** How often the player has asked for its return. */
+  returns = 0;
+  /** What was opened, the newest last. */
+  readonly opened: string[] = [];
+  /** Actions that this system has no screen for. */
+  readonly missing = new Set<string>();
+  private isVisiting = false;
+
+  constructor(private readonly state: MemoryApplicationState) {}
+
+  openApplication(): void {
+    this.returns += 1;
+    if (!this.refusesReturn) queueMicrotask(() => this.state.change('active'));
+  }
+
+  async startActivity(action: string): Promise<void> {
+    if (this.isVisiting) throw new Error('Another visit lasts');
+    this.isVisiting = true;
+    try {
+      this.leaveFor(action);
+      await new Promise<void>((resolve) => {
+        const leave = this.state.subscribe((state) => {
+          if (state !== 'active') return;
+          leave();
+          resolve();
+        });
+      });
+    } finally {
+      this.isVisiting = false;
+    }
+  }
+
+  async sendIntent(action: string): Promise<void> {
+    this.leaveFor(action);
+  }
+
+  async openOwnSettings(): Promise<void> {
+    this.leaveFor('own settings');
+  }
+
+  private leaveFor(screen: string): void {
+    if (this.missing.has(screen)) throw new Error(`No screen for ${screen}`);
+    this.opened.push(screen);
+    this.state.change('background');
+  }
+}

@@ -1,0 +1,59 @@
+import { StyleSheet } from 'react-native';
+
+import { FittedText } from '../../components/FittedText';
+import { FocusableButton } from '../../components/FocusableButton';
+import { COLORS, PLAYER_COLORS } from '../../constants/colorPalettes';
+import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
+
+interface MenuButtonProps {
+  text: string;
+  /** What it reads to screen readers; the default is its text. */
+  label?: string;
+  hasInitialFocus?: boolean;
+  isDisabled?: boolean;
+  onPress: () => void;
+}
+
+export function MenuButton({
+  text,
+  label = text,
+  hasInitialFocus = false,
+  isDisabled = false,
+  onPress,
+}: MenuButtonProps) {
+  const styles = useFittedStyles(createStyles);
+  return (
+    <FocusableButton
+      label={label}
+      hasTVPreferredFocus={hasInitialFocus}
+      isDisabled={isDisabled}
+      onPress={onPress}
+      style={[styles.button, isDisabled && styles.disabled]}
+      focusedStyle={!isDisabled && styles.focused}
+    >
+      {(isFocused) => (
+        <FittedText style={[styles.text, isFocused && styles.focusedText, isDisabled && styles.disabledText]}>
+          {text}
+        </FittedText>
+      )}
+    </FocusableButton>
+  );
+}
+
+function createStyles(fit: Fit) {
+  return StyleSheet.create({
+    button: {
+      minWidth: fit(620),
+      paddingHorizontal: fit(44),
+      paddingVertical: fit(18),
+      borderWidth: fit(5),
+      borderColor: 'transparent',
+      backgroundColor: COLORS.SURFACE,
+    },
+    focused: { borderColor: PLAYER_COLORS.BRAND, backgroundColor: PLAYER_COLORS.BRAND },
+    disabled: { opacity: 0.45 },
+    text: { color: COLORS.TEXT, fontSize: fit(42), lineHeight: fit(54), fontWeight: 'bold' },
+    focusedText: { color: PLAYER_COLORS.BACKDROP },
+    disabledText: { color: COLORS.SECONDARY_TEXT },
+  });
+}

@@ -1,0 +1,46 @@
+import { useEffect } from 'react';
+
+import { MediaSlidePlayer } from '../../components/player/MediaSlidePlayer';
+import { useFruitlessRound } from '../../hooks/media/useFruitlessRound';
+import {
+  LOCAL_IMAGE_DURATION_SECONDS,
+  selectLocalCurrentMedia,
+  selectLocalItems,
+  selectLocalNext,
+  selectLocalRefresh,
+  useLocalPlaylistStore,
+} from '../../stores/localPlaylistStore';
+
+interface PhoneMediaProps {
+  /** Whether there is anything to be seen of it. */
+  onChange: (isSeen: boolean) => void;
+}
+
+/**
+ * What phones have once sent, for the time in which the account has nothing to show. This list moves by itself, and the
+ * dashboard, which knows none of it, hears nothing.
+ */
+export function PhoneMedia({ onChange }: PhoneMediaProps) {
+  const media = useLocalPlaylistStore(selectLocalCurrentMedia);
+  const { length: count } = useLocalPlaylistStore(selectLocalItems);
+  const next = useLocalPlaylistStore(selectLocalNext);
+  const refresh = useLocalPlaylistStore(selectLocalRefresh);
+  const round = useFruitlessRound(count, () => onChange(false));
+  useEffect(() => void refresh(), [refresh]);
+  const hasMedia = media !== null;
+  useEffect(() => onChange(hasMedia), [onChange, hasMedia]);
+  return (
+    <MediaSlidePlayer
+      media={media}
+      imageDurationSeconds={LOCAL_IMAGE_DURATION_SECONDS}
+      onAdvance={() => {
+        next();
+        round.onTurnOver();
+      }}
+      onProgress={() => {
+        round.onProgress();
+        onChange(true);
+      }}
+    />
+  );
+}

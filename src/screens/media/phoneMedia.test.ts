@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Television } from '../../stores/tv/testing/Television';
+
+const MINUTE = 60_000;
+const FOLDER = 'file:///data/documents/local_media/';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 5, 12) });
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined);
+  }
+});
+afterEach(() => void vi.useRealTimers());
+
+/** A paired screen to which a phone once sent two films and a picture, before it had an account. */
+async function start() {
+  const tv = new Television();
+  const names = ['upload_1_1.mp4', 'upload_2_1.jpg', 'upload_3_1.mp4'];
+  for (const name of names) tv.device.files.put(FOLDER + name, new Uint8Array(1024));
+  await tv.start();
+  await tv.pair();
+  const [screen] = tv.server.screens.all();
+  if (!screen) throw new Error('No screen');
+  return { tv, screen, sent: () => names.filter((name) => tv.device.files.disk.find(FOLDER + name)) };
+}
+
+test('while the account has nothing to show, what a phone has sent plays on, and nobody is told', async () => {
+  const { tv, screen } = await start();
+  const opening = vi.spyOn(tv.films, 'troubleOf');
+  const reports = () => tv.server.reports.of('/api/metrics/play/batch').count;
+  // Its hours are over.
+  screen.playlist = screen.playlist.map((item) => ({ ...item, scheduleEnd: '2026-01-01T00:00:00Z' }));
+  await tv.state.refreshMediasNow('test', true);
+  await tv.pass(2 * MINUTE);
+  const before = reports();
+  opening.mockClear();
+  await tv.pass(10 * MINUTE);
+  const shown = new Set(opening.mock.calls.map(([source]) => source));
+  expect([...shown].sort()).toEqual([`${FOLDER}upload_1_1.mp4`, `${FOLDER}upload_3_1.mp4`]);
+  expect(tv.text).toBe('');
+  expect(reports()).toBe(before);
+});
+
+test('the next owner finds nothing of what was sent to the last one', async () => {
+  const { tv, sent } = await start();
+  expect(sent()).toHaveLength(3);
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
+  expect(sent()).toEqual([]);
+});
+
+test('a full disk takes from what phones have sent, the oldest first, and no more than it needs', async () => {
+  const { tv, screen, sent } = await start();
+  const { disk } = tv.device.files;
+  disk.capacity = disk.usedSpace + 100 * 1024 ** 2 - 1500;
+  const [item] = screen.playlist;
+  if (!item) throw new Error('No item');
+  screen.playlist = [...screen.playlist, { ...item, id: 'new', url: `${item.url}?new` }];
+  await tv.state.refreshMediasNow('test', true);
+  await tv.pass(MINUTE);
+  expect(sent()).toEqual(['upload_3_1.mp4']);
+});

@@ -1,0 +1,2 @@
+export { WelcomeContainer } from './WelcomeContainer';
+export { WelcomeScreen } from './WelcomeScreen';

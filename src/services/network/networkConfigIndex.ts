@@ -1,0 +1,7 @@
+export { NetworkConfigService } from './NetworkConfigService';
+export {
+  detectNetworkFeature,
+  getCachedNetworkFeatureStatus,
+  isNetworkFeatureAvailable,
+  resetNetworkFeatureDetection,
+} from './networkFeatureDetection';

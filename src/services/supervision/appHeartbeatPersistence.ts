@@ -1,0 +1,44 @@
+/** The trace of a running application, by which the next start knows how long it was dead. */
+import { guarded } from '../../lib/guarded';
+import { Stopwatch } from '../../lib/Stopwatch';
+import { device, type KeyValueStore } from '../../platform';
+import { getLogger } from '../logging/getLogger';
+import { isForeground } from './appLifecycle';
+import { nativeBeat } from './nativeWatchdogBridge';
+
+const log = getLogger('app-heartbeat');
+
+const HEARTBEAT_KEY = '@quenvaris:app_heartbeat_ts';
+const SHORTEST_PAUSE_MS = 20_000;
+
+export interface BootStaleness {
+  hadPrevious: boolean;
+  stalenessMs: number;
+}
+
+const sinceWrite = new Stopwatch();
+
+/** To be called as often as one likes: flash wears out, and isn't written each time. */
+export function persistHeartbeat(time = Date.now(), storage: KeyValueStore = device.storage): void {
+  if (sinceWrite.isWithin(SHORTEST_PAUSE_MS)) return;
+  sinceWrite.start();
+  void guarded(log.debug, 'Falha ao gravar heartbeat', () => storage.set(HEARTBEAT_KEY, String(time)));
+  nativeBeat(time, isForeground());
+}
+
+export async function readLastHeartbeat(storage: KeyValueStore = device.storage): Promise<number | null> {
+  const text = await guarded(log.debug, 'Heartbeat anterior ilegível', () => storage.get(HEARTBEAT_KEY));
+  const time = Number(text ?? 0);
+  return Number.isFinite(time) && time > 0 ? time : null;
+}
+
+/** To be read before this run beats. */
+export async function readBootStaleness(
+  now = Date.now(),
+  storage: KeyValueStore = device.storage,
+): Promise<BootStaleness> {
+  const last = await readLastHeartbeat(storage);
+  return last === null
+    ? { hadPrevious: false, stalenessMs: 0 }
+    : { hadPrevious: true, stalenessMs: Math.max(now - last, 0) };
+}

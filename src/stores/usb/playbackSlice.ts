@@ -1,0 +1,189 @@
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
+import { getLogger } from '../../services/logging/getLogger';
+import { canRunFeature } from '../../services/supervision/degradationPolicy';
+import type { LooseContact } from '../../services/usb/LooseContact';
+import {
+  playlistOn,
+  type StoredUSBPlaylist,
+  toPlaylistRecord,
+  type USBPlaylistRecord,
+} from '../../services/usb/StoredUSBPlaylist';
+import {
+  USB_IMAGE_DURATION_SECONDS,
+  type USBDevice,
+  type USBMediaFile,
+  type USBStorageService,
+  type USBThumbnailService,
+} from '../../services/usb/usbServices';
+import {
+  type GetState,
+  NOTHING_PLAYS,
+  type PlaybackActions,
+  type SetState,
+  type USBPlaylistState,
+} from './state';
+
+const log = getLogger('usb-playlist-store');
+
+/** A stick can take its time until it can be read. */
+const LOOK_AGAIN = { baseMs: 5000, maxMs: 600_000 };
+
+export interface PlaybackServices {
+  storage: typeof USBStorageService;
+  thumbnails: typeof USBThumbnailService;
+  stored: StoredUSBPlaylist;
+  contact: LooseContact;
+}
+
+/** What plays from a stick, for as long as the stick is there, and again when it is back. */
+export function createPlaybackSlice(
+  set: SetState,
+  get: GetState,
+  { storage, thumbnails, stored, contact }: PlaybackServices,
+): PlaybackActions {
+  let isResting = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** Since the last change of the sticks. */
+  let failedLooks = 0;
+  /** What was found before a stick went or came counts no more. */
+  let newestLook = 0;
+
+  const lookIn = (ms: number) => {
+    clearTimeout(timer);
+    newestLook += 1;
+    const { pendingResume, isPlaylistActive } = get();
+    if (!pendingResume || isPlaylistActive || isResting) return;
+    timer = setTimeout(() => void get().resumePlaylistIfPossible(), ms);
+  };
+
+  const lookAgain = () => {
+    failedLooks += 1;
+    lookIn(computeBackoffDelay({ attempt: failedLooks, ...LOOK_AGAIN }));
+  };
+
+  const play = (playlist: readonly USBMediaFile[], playlistPath: string): Partial<USBPlaylistState> => ({
+    isPlaylistActive: true,
+    playlist,
+    playlistPath,
+    currentPlaylistIndex: 0,
+    pendingResume: null,
+    error: null,
+  });
+
+  const findOn = async (devices: readonly USBDevice[], record: USBPlaylistRecord) => {
+    for (const { path } of devices) {
+      const playlist = playlistOn(record, path);
+      const answers = await Promise.all(playlist.map((file) => storage.checkPath(file.path)));
+      const found = answers.filter((answer) => answer?.exists && answer.isReadable).length;
+      if (found === playlist.length) return { playlist, path };
+      log.info('Retomada abortada - mídias faltando', { esperadas: playlist.length, encontradas: found });
+    }
+    return null;
+  };
+
+  const moveBy = (step: 1 | -1) => {
+    const { playlist, currentPlaylistIndex: from } = get();
+    const name = step === 1 ? 'next' : 'previous';
+    if (playlist.length === 0) {
+      log.warn(`${name}Media ignorado - playlist vazia`);
+      return;
+    }
+    const to = (from + step + playlist.length) % playlist.length;
+    set({ currentPlaylistIndex: to });
+    log.debug(step === 1 ? 'Next media' : 'Previous media', { from, to });
+    if (to === 0) void noticeRemoval();
+  };
+
+  /** Some televisions don't tell when a stick goes, and show its pictures from their cache for ever. */
+  const noticeRemoval = async () => {
+    const path = get().playlistPath;
+    const answer = path === null ? null : await storage.checkPath(path);
+    if (answer?.exists === false && path !== null && get().playlistPath === path) {
+      await get().handleUSBUnmounted(path);
+    }
+  };
+
+  return {
+    startPlaylist() {
+      const { selectionOrder, medias, selectedDevice } = get();
+      if (selectionOrder.length === 0) {
+        log.warn('Cannot start playlist - no medias selected');
+        set({ error: 'Selecione pelo menos uma mídia' });
+        return;
+      }
+      const playlist = selectionOrder.flatMap((id) => medias.find((file) => file.id === id) ?? []);
+      if (playlist.length === 0 || !selectedDevice) {
+        log.warn('Cannot start playlist - selected medias no longer available');
+        set({ error: 'Mídias selecionadas não estão mais disponíveis' });
+        return;
+      }
+      log.info('Starting USB playlist', { count: playlist.length });
+      contact.forget();
+      set({ ...play(playlist, selectedDevice.path), isModalVisible: false });
+      void stored.write(toPlaylistRecord(playlist, selectedDevice.path));
+    },
+
+    stopPlaylist() {
+      log.info('Stopping USB playlist');
+      set(({ playlist, playlistPath, pendingResume }) => ({
+        ...NOTHING_PLAYS,
+        pendingResume: playlistPath === null ? pendingResume : toPlaylistRecord(playlist, playlistPath),
+      }));
+    },
+
+    async resumePlaylistIfPossible() {
+      const { isPlaylistActive, pendingResume: record } = get();
+      if (isPlaylistActive || !record) return false;
+      const look = newestLook;
+      const devices = await storage.findDevices();
+      const found = devices && (await findOn(devices, record));
+      if (look !== newestLook || get().pendingResume !== record || isResting) return false;
+      // The television tells when there is one again.
+      if (devices?.length === 0) return false;
+      // In safe mode it waits: what plays may be what brings the player down again and again.
+      if (!found || !canRunFeature('usbScan')) {
+        lookAgain();
+        return false;
+      }
+      log.info('Retomando playlist USB após reconexão', { count: found.playlist.length });
+      set(play(found.playlist, found.path));
+      return true;
+    },
+
+    awaitStick() {
+      failedLooks = 0;
+      lookIn(contact.stayMs);
+    },
+
+    nextMedia: () => moveBy(1),
+    previousMedia: () => moveBy(-1),
+
+    getCurrentMedia() {
+      const { playlist, currentPlaylistIndex } = get();
+      return playlist[currentPlaylistIndex] ?? null;
+    },
+    getMediaDuration: ({ type }) => (type === 'image' ? USB_IMAGE_DURATION_SECONDS * 1000 : 0),
+
+    rest() {
+      isResting = true;
+      if (get().isPlaylistActive) get().stopPlaylist();
+    },
+    goOn() {
+      if (!isResting) return;
+      isResting = false;
+      get().awaitStick();
+    },
+
+    async forget() {
+      clearTimeout(timer);
+      set({ ...NOTHING_PLAYS, pendingResume: null });
+      get().deselectAll();
+      await Promise.all([stored.write(null), thumbnails.clearCache()]);
+    },
+
+    giveUp() {
+      set({ isModuleAvailable: false, isModalVisible: false, error: null });
+      void get().forget();
+    },
+  };
+}

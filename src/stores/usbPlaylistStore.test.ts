@@ -1,0 +1,289 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { NativeServiceTable } from '../platform';
+import { Television } from './tv/testing/Television';
+import type { USBPlaylistStore } from './usbPlaylistStore';
+
+/** The sticks in a television, by their paths, and the files on each. */
+class Sticks {
+  readonly inside = new Map<string, readonly string[]>();
+  asked = 0;
+  isGranted = true;
+  isListable = true;
+
+  constructor(private readonly tv: Television) {}
+
+  /** A new start has a device of its own. */
+  provide(): void {
+    this.tv.device.nativeServices.provided.USBStorageModule = this.service;
+  }
+
+  async plug(path: string, files: readonly string[]): Promise<void> {
+    this.inside.set(path, files);
+    this.tv.device.nativeServices.emit('USB_MOUNTED', { path });
+    await this.tv.pass(100);
+  }
+
+  async pull(path: string): Promise<void> {
+    this.inside.delete(path);
+    this.tv.device.nativeServices.emit('USB_UNMOUNTED', { path });
+    await this.tv.pass(100);
+  }
+
+  private readonly service: NativeServiceTable['USBStorageModule'] = {
+    getConnectedUSBs: async () => [...this.inside.keys()].map((path) => ({ path, label: path.slice(5) })),
+    listMediaFiles: async (path) => {
+      if (!this.isListable) throw new Error('EIO');
+      return (this.inside.get(path) ?? []).map((name) => ({
+        path: `${path}/${name}`,
+        filename: name.slice(name.lastIndexOf('/') + 1),
+        type: name.endsWith('mp4') ? 'video' : 'image',
+        size: 2048,
+        lastModified: 1,
+        extension: name.slice(-3),
+      }));
+    },
+    checkPath: async (path) => {
+      const exists = [...this.inside].some(
+        ([stick, files]) => path === stick || files.some((name) => path === `${stick}/${name}`),
+      );
+      return { exists, isDirectory: false, isReadable: exists };
+    },
+    checkStoragePermission: async () => ({ granted: this.isGranted, sdkVersion: 31, canRequest: true }),
+    requestStoragePermission: async () => {
+      this.asked += 1;
+      this.isGranted = true;
+      return { granted: true, status: 'granted' };
+    },
+  };
+}
+
+let tv: Television;
+let sticks: Sticks;
+
+const usb = async (): Promise<USBPlaylistStore> =>
+  (await import('./usbPlaylistStore')).useUSBPlaylistStore.getState();
+
+const playing = async () => (await usb()).playlist.map(({ path }) => path);
+
+/** As somebody with a remote control does. */
+const choose = async (...ids: number[]) => {
+  await (await usb()).openModal();
+  await tv.pass(100);
+  const { medias, toggleMediaSelection, startPlaylist } = await usb();
+  ids.forEach((index) => toggleMediaSelection(medias[index]?.id ?? ''));
+  startPlaylist();
+  await tv.pass(100);
+};
+
+/** What the dashboard hears of what is to be seen. */
+const report = async () => {
+  await tv.pass(60_000);
+  const { data } = tv.heard('heartbeat').at(-1) ?? {};
+  return data;
+};
+
+const showsAccount = () => tv.films.open.size > 0;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5, 12) });
+  tv = new Television();
+  sticks = new Sticks(tv);
+  sticks.provide();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(60_000);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('what was chosen plays in its order, and nothing of the account is seen, heard or reported', async () => {
+  await sticks.plug('/usb/A', ['b.jpg', 'a.jpg', 'c.mp4']);
+  expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
+  await choose(1, 0);
+  expect(await playing()).toEqual(['/usb/A/b.jpg', '/usb/A/a.jpg']);
+  expect(tv.text).toContain('LOCAL1/2');
+  expect(showsAccount()).toBe(false);
+  expect(await report()).toMatchObject({ operational_state: 'IDLE', current_mediaId: null });
+
+  // Reports gather before they are sent.
+  await tv.pass(600_000);
+  const begun = tv.server.reports.of('media_playing').count;
+  await tv.pass(600_000);
+  expect(tv.server.reports.of('media_playing').count).toBe(begun);
+
+  await sticks.pull('/usb/A');
+  expect(showsAccount()).toBe(true);
+  expect(tv.text).toContain('Fechando em 5s...');
+  await tv.pass(6000);
+  expect(tv.text).toBe('');
+  await tv.pass(600_000);
+  expect(tv.server.reports.of('media_playing').count).toBeGreaterThan(begun + 5);
+  expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
+});
+
+test('it plays again after the night, on whichever path its stick is then, and beside others', async () => {
+  await sticks.plug('/usb/A', ['a.jpg', 'pasta/b.jpg']);
+  await choose(0, 1);
+  sticks.inside.clear();
+  sticks.inside.set('/usb/0', ['a.jpg']).set('/usb/B', ['a.jpg', 'pasta/b.jpg']);
+  await tv.restart();
+  expect(await playing()).toEqual(['/usb/B/a.jpg', '/usb/B/pasta/b.jpg']);
+
+  // A restart that doesn't come must not cost the shop its pictures either.
+  const { rest, goOn } = await usb();
+  rest();
+  await tv.pass(60_000);
+  expect(showsAccount()).toBe(true);
+  goOn();
+  await tv.pass(100);
+  expect(await playing()).toHaveLength(2);
+});
+
+test('what was merely ticked never starts by itself', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await (await usb()).openModal();
+  (await usb()).selectAll();
+  (await usb()).closeModal();
+  await sticks.plug('/usb/B', ['b.jpg']);
+  await sticks.pull('/usb/A');
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await tv.pass(600_000);
+  expect(await playing()).toEqual([]);
+});
+
+test('the stick that plays is missed also while another one is chosen, and by televisions that say nothing', async () => {
+  await sticks.plug('/usb/A', ['a.jpg', 'b.jpg']);
+  await choose(0, 1);
+  await sticks.plug('/usb/B', ['c.jpg']);
+  await (await usb()).openModal();
+  await (await usb()).selectDevice({ path: '/usb/B', label: 'B' });
+  await sticks.pull('/usb/A');
+  expect(await playing()).toEqual([]);
+  expect((await usb()).selectedDevice?.path).toBe('/usb/B');
+
+  await sticks.plug('/usb/A', ['a.jpg', 'b.jpg']);
+  await tv.pass(2000);
+  expect(await playing()).toHaveLength(2);
+  sticks.inside.delete('/usb/A');
+  await tv.pass(41_000);
+  expect(await playing()).toEqual([]);
+});
+
+test('a loose contact is announced once, and has to hold for longer each time before it plays again', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await choose(0);
+  const notices: boolean[] = [];
+  for (let touch = 0; touch < 5; touch += 1) {
+    await sticks.pull('/usb/A');
+    notices.push(tv.text.includes('USB Desconectado'));
+    await sticks.plug('/usb/A', ['a.jpg']);
+    await tv.pass(2000);
+  }
+  expect(notices).toEqual([true, false, false, false, false]);
+  expect(await playing()).toEqual([]);
+  await tv.pass(32_000);
+  expect(await playing()).toEqual(['/usb/A/a.jpg']);
+});
+
+test('films that none can show leave the screen to the account after one round', async () => {
+  tv.films.troubles.set('/usb/', 'broken');
+  await sticks.plug('/usb/A', ['a.mp4', 'b.mp4']);
+  await choose(0, 1);
+  await tv.pass(60_000);
+  expect(await playing()).toEqual([]);
+  expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
+});
+
+test('a screen that is removed shows its code, and keeps nothing of the stick', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await choose(0);
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(10_000);
+  expect(tv.text).toContain('Código de Pareamento');
+  await tv.restart();
+  await tv.pass(60_000);
+  expect(tv.text).toContain('Código de Pareamento');
+  expect(tv.showsGoodCode).toBe(true);
+});
+
+test('only a person is asked for the permission', async () => {
+  sticks.isGranted = false;
+  await tv.restart();
+  await sticks.plug('/usb/A', ['a.jpg']);
+  expect(sticks.asked).toBe(0);
+  await (await usb()).openModal();
+  expect(sticks.asked).toBe(1);
+});
+
+test("the dialog lists what can be shown, tells what can't be read, and tries it again", async () => {
+  sticks.isListable = false;
+  await sticks.plug('/usb/A', [
+    'Água.jpg',
+    'b.jpg',
+    '._b.jpg',
+    '.Trash/c.jpg',
+    '$RECYCLE.BIN/d.jpg',
+    'a.jpg',
+  ]);
+  await (await usb()).openModal();
+  await tv.pass(100);
+  expect(tv.text).toContain('Erro ao escanear dispositivo USB');
+  sticks.isListable = true;
+  await (await usb()).refreshDevices();
+  expect((await usb()).medias.map(({ filename }) => filename)).toEqual(['a.jpg', 'Água.jpg', 'b.jpg']);
+
+  await tv.pass(300_000);
+  expect(tv.text).toBe('');
+});
+
+test('ten files are the most, and making room lets the next one in', async () => {
+  await sticks.plug(
+    '/usb/A',
+    Array.from({ length: 12 }, (_, index) => `${10 + index}.jpg`),
+  );
+  await (await usb()).openModal();
+  (await usb()).selectAll();
+  await tv.pass(100);
+  expect(tv.text).toContain('10 / 10selecionadosLimite atingido');
+  const { medias, toggleMediaSelection } = await usb();
+  const [first = '', last = ''] = [medias[0]?.id, medias[11]?.id];
+  toggleMediaSelection(last);
+  await tv.pass(100);
+  expect(tv.text).toContain('Limite de 10 mídias atingido');
+  toggleMediaSelection(first);
+  toggleMediaSelection(last);
+  expect(await usb()).toMatchObject({ error: null });
+  (await usb()).startPlaylist();
+  expect((await playing()).at(-1)).toBe('/usb/A/21.jpg');
+});
+
+test('a stick that is pulled while it is read leaves nothing behind', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  const opening = (await usb()).openModal();
+  await vi.waitUntil(async () => (await usb()).isScanning);
+  await sticks.pull('/usb/A');
+  await opening;
+  expect(await usb()).toMatchObject({ medias: [], selectedDevice: null, isScanning: false });
+  expect(tv.text).toContain('Nenhum USB conectado');
+});
+
+test('a crash ends the playlist until somebody chooses again after the next start', async () => {
+  vi.doMock('../components/usb/USBIndicator', () => ({
+    USBIndicator() {
+      throw new Error('quebrou');
+    },
+  }));
+  await tv.restart();
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await choose(0);
+  vi.doUnmock('../components/usb/USBIndicator');
+  expect(await playing()).toEqual([]);
+  expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
+  await tv.restart();
+  expect(await playing()).toEqual([]);
+  await choose(0);
+  expect(await playing()).toHaveLength(1);
+});
