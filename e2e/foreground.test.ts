@@ -35,7 +35,10 @@ test('the player comes back from behind another application as soon as the syste
   await eventually(async () => (await state()).scene === 'player');
   await tv.plays();
 
-  await order({ order: 'forgetLight' });
-  expect((await state()).light).toContain('Apagaria');
+  // The player may look after its light at this very moment.
+  await vi.waitUntil(async () => {
+    await order({ order: 'forgetLight' });
+    return (await state()).light.includes('Apagaria');
+  });
   await eventually(async () => (await state()).light.includes('mantém'));
 });

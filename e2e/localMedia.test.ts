@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { Television } from './Television';
 
 const PICTURE = 'simulator/sample/banana.jpg';
+const FILM = 'simulator/sample/cafe-fresco.mp4';
 
 let tv: Television;
 
@@ -20,7 +21,7 @@ async function sendFrom(phone: Page, file: string): Promise<void> {
   await phone.getByRole('button', { name: 'Enviar' }).click();
 }
 
-test('a shop without an account sends a picture from a phone, and sees it every morning', async () => {
+test('a shop without an account sends a picture and a film from a phone, and sees them every morning', async () => {
   await tv.press('Enter');
   await tv.shows('Modo local');
   await tv.press('Enter');
@@ -31,8 +32,12 @@ test('a shop without an account sends a picture from a phone, and sees it every 
   await phone.getByRole('button', { name: 'Enviar' }).click();
   await phone.getByText('Mídia enviada!').waitFor();
   await tv.shows('Mídia recebida!');
+  // "Enviar outra mídia" has the focus.
+  await tv.press('Enter');
+  await sendFrom(await tv.openPhone(), FILM);
+  await tv.shows('Mídia recebida!');
   await tv.press('Escape');
-  await tv.shows('Modo local');
+  await tv.shows('2 de 10 mídias');
   await tv.press('Enter');
   await tv.plays();
   await tv.losePower();

@@ -6,6 +6,9 @@ import { giveUp, root, run } from './setup.mjs';
 
 export const pageFolder = path.join(root, 'dist', 'web');
 
+/** Has the tools ask nothing, neither of a person nor of the network. */
+export const OFFLINE = { CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' };
+
 /** What the page is made of. Tests don't change it. */
 function sourceHash() {
   const hash = createHash('sha256');
@@ -58,9 +61,5 @@ function addToHead(folder, html) {
 
 /** Has the bundler write a platform's bundle into a folder; gives its exit code. */
 export function exportBundle(platform, folder) {
-  return run('expo', ['export', '--platform', platform, '--output-dir', folder], {
-    CI: '1',
-    EXPO_NO_TELEMETRY: '1',
-    EXPO_OFFLINE: '1',
-  });
+  return run('expo', ['export', '--platform', platform, '--output-dir', folder], OFFLINE);
 }

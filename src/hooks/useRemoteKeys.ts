@@ -12,6 +12,9 @@ export function useRemoteKeys(listener: KeyListener, isActive = true): void {
       get keys() {
         return latest.current.keys;
       },
+      get hidesKeys() {
+        return latest.current.hidesKeys ?? false;
+      },
       onPress: (key) => latest.current.onPress(key),
     });
   }, [isActive, latest]);

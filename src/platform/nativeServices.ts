@@ -85,11 +85,16 @@ export interface NativeUpdateModule {
 }
 
 export interface RemoteAdbModule {
-  /** Kills the command itself when its time is up. */
+  /** Kills the command itself when its time is up. What it doesn't know may be absent or null. */
   execShell(
     command: string,
     timeoutMs: number,
-  ): Promise<{ success: boolean; output?: string; exitCode?: number; error?: string }>;
+  ): Promise<{
+    success: boolean;
+    output?: string | null;
+    exitCode?: number | null;
+    error?: string | null;
+  }>;
   getStatus?(): Promise<unknown>;
   getVersion?(): Promise<string>;
   getPublicKey?(): Promise<string>;

@@ -180,6 +180,10 @@ export class MediaCacheService {
     return this.upkeep.reconcileMediaState(media);
   }
 
+  reconcileAllMediaStates(medias: readonly Media[]): Promise<Media[]> {
+    return this.upkeep.reconcileAllMediaStates(medias);
+  }
+
   reconcileAllMediasOnDisk(signal?: AbortSignal) {
     return this.upkeep.reconcileAllMediasOnDisk(signal);
   }

@@ -2,9 +2,8 @@
 import { errorText } from '../lib/errorText';
 import { guardedSync } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
-import { sleep } from '../lib/sleep';
 import { Stopwatch } from '../lib/Stopwatch';
-import { device, type Updater } from '../platform';
+import { device, type SteadyTimers, type Updater } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { logCustomEvent } from './observabilityLogger';
 import { GatheredWrites } from './persistence/GatheredWrites';
@@ -34,6 +33,7 @@ export class SafeReload {
     private readonly history: ReloadHistory,
     private readonly updater: Pick<Updater, 'reload'> = device.updater,
     private readonly writes = GatheredWrites.of(device.storage),
+    private readonly timers: SteadyTimers = device.timers,
   ) {}
 
   /**
@@ -71,7 +71,8 @@ export class SafeReload {
     await this.writes.writeNow();
     try {
       await this.updater.reload();
-      await sleep(RESTART_LIMIT_MS);
+      // The player may lie behind something else, where only this clock runs: the next try must not wait for its return.
+      await new Promise<void>((resolve) => void this.timers.after(RESTART_LIMIT_MS, resolve));
       throw new Error('O reload retornou sem reiniciar o app');
     } catch (error) {
       log.error('safeReload: falha ao reiniciar a lógica do app', {

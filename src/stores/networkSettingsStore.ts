@@ -243,6 +243,11 @@ export const useNetworkSettingsStore = create<NetworkSettingsStore>()((set, get)
         log.info('Already connected to this network');
         return;
       }
+      if (!isSecure && get().isConnecting) {
+        // A second attempt would take the network that the first one has left for none at all, and not return to it.
+        log.info('Still connecting');
+        return;
+      }
       set({ selectedNetwork: network, passwordInput: '' });
       if (isSecure) set({ isPasswordDialogVisible: true });
       else if (get().capabilities?.canConnectProgrammatically) void get().connectToNetwork(SSID, '');

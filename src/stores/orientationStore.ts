@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { create } from 'zustand';
 
 import { EVENT } from '../constants/events';
+import { computeBackoffDelay } from '../lib/computeBackoffDelay';
 import { errorText } from '../lib/errorText';
 import { guarded } from '../lib/guarded';
 import { sleep } from '../lib/sleep';
@@ -16,6 +17,8 @@ const log = getLogger('orientation-store');
 const STORAGE_KEY = '@orientation_preferences';
 /** One turn at a time: a weak television needs a moment to draw everything anew. */
 const CHANGE_MS = 500;
+/** Until a disk that couldn't tell how the picture is turned is asked again. */
+const RETRY = { baseMs: 10_000, maxMs: 600_000 };
 
 const SUPPORTED = ['portrait', 'landscape', 'portrait_inverted', 'landscape_inverted'] as const;
 
@@ -49,7 +52,7 @@ interface OrientationState {
 
 interface OrientationActions {
   /** Brings back what the dashboard asked for in an earlier run. Never rejects. */
-  initializeOrientation(): Promise<void>;
+  initializeOrientation(attempt?: number): Promise<void>;
   setDimensions(dimensions: WindowSize): void;
   changeOrientation(target: ScreenOrientation): Promise<OrientationChangeResult>;
   /** Does what the dashboard asks for, and answers. */
@@ -66,7 +69,7 @@ export type OrientationStore = OrientationState & OrientationActions;
 export const useOrientationStore = create<OrientationStore>()((set, get) => ({
   ...unlocked(),
 
-  async initializeOrientation() {
+  async initializeOrientation(attempt = 1) {
     if (get().phase !== 'new') {
       log.debug('Inicialização já realizada ou em progresso, pulando...');
       return;
@@ -83,8 +86,10 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
       get().sendOrientationStatus();
     } catch (error) {
       log.error('Erro ao carregar orientação do storage', { error: errorText(error) });
-      // The next connection looks again: the picture must not lie on its side for a busy disk.
+      // The picture must not lie on its side for a busy disk, also without a network.
       set({ phase: 'new' });
+      const waitMs = computeBackoffDelay({ attempt, ...RETRY });
+      setTimeout(() => void get().initializeOrientation(attempt + 1), waitMs);
     }
   },
 

@@ -197,6 +197,27 @@ test('films that none can show leave the screen to the account after one round',
   expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
 });
 
+test('a film that fails for a moment plays on, and a stick that was pulled in silence is found again', async () => {
+  await sticks.plug('/usb/A', ['a.mp4']);
+  tv.films.troubles.set('/usb/', 'broken');
+  await choose(0);
+  await tv.pass(5000);
+  tv.films.troubles.clear();
+  await tv.pass(60_000);
+  expect(await playing()).toEqual(['/usb/A/a.mp4']);
+
+  for (let time = 0; time < 2; time += 1) {
+    sticks.inside.clear();
+    tv.films.troubles.set('/usb/', 'broken');
+    await tv.pass(80_000);
+    expect(await playing()).toEqual([]);
+    tv.films.troubles.clear();
+    sticks.inside.set('/usb/A', ['a.mp4']);
+    await tv.pass(600_000);
+    expect(await playing()).toEqual(['/usb/A/a.mp4']);
+  }
+});
+
 test('a screen that is removed shows its code, and keeps nothing of the stick', async () => {
   await sticks.plug('/usb/A', ['a.jpg']);
   await choose(0);

@@ -13,6 +13,8 @@ const ROWS_WITHOUT_HINT = 5;
 
 interface NetworkListScreenProps {
   visible: boolean;
+  /** The dialog lies over it. */
+  isCovered?: boolean;
   /** In the order in which they are listed. */
   networks: readonly WifiNetwork[];
   isScanning: boolean;
@@ -27,6 +29,7 @@ export default function NetworkListScreen({ visible, ...list }: NetworkListScree
 }
 
 function NetworkList({
+  isCovered = false,
   networks,
   isScanning,
   onNetworkSelect,
@@ -58,7 +61,12 @@ function NetworkList({
       </View>
       {count > 0 ? (
         // Another number of networks is another list: it begins at its top again.
-        <NetworkRows key={count} networks={networks} onNetworkSelect={onNetworkSelect} />
+        <NetworkRows
+          key={count}
+          networks={networks}
+          isCovered={isCovered}
+          onNetworkSelect={onNetworkSelect}
+        />
       ) : (
         <View style={styles.empty}>
           {isScanning ? (

@@ -15,14 +15,17 @@ const identityOf = ({ BSSID, SSID }: WifiNetwork, index: number) => `network-${B
 
 interface NetworkRowsProps {
   networks: readonly WifiNetwork[];
+  /** A dialog about one of them lies over the list. */
+  isCovered: boolean;
   onNetworkSelect: (network: WifiNetwork) => void;
 }
 
-export function NetworkRows({ networks, onNetworkSelect }: NetworkRowsProps) {
+export function NetworkRows({ networks, isCovered, onNetworkSelect }: NetworkRowsProps) {
   const styles = useFittedStyles(createListStyles);
   const [highlighted, setHighlighted] = useState(0);
-  // Not whatever comes first after a new scan: the focus must not move under the thumb that is about to press OK.
-  const [firstOfAll] = useState(() => networks[0] && identityOf(networks[0], 0));
+  // Not whatever comes first after a new scan: the focus must not move under the thumb that is about to press OK. After
+  // the dialog it comes back to the network that the dialog was about; left alone, Android gives it to the screen below.
+  const [preferred, setPreferred] = useState(() => networks[0] && identityOf(networks[0], 0));
   return (
     <ScrollView style={styles.list} contentContainerStyle={styles.rows}>
       {networks.map((network, index) => {
@@ -32,10 +35,11 @@ export function NetworkRows({ networks, onNetworkSelect }: NetworkRowsProps) {
             key={identity}
             network={network}
             isHighlighted={index === highlighted}
-            hasTVPreferredFocus={identity === firstOfAll}
+            hasTVPreferredFocus={!isCovered && identity === preferred}
             onFocus={() => setHighlighted(index)}
             onPress={() => {
               log.info('Network selected', { SSID: network.SSID });
+              setPreferred(identity);
               onNetworkSelect(network);
             }}
           />

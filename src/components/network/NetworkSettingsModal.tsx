@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
@@ -63,7 +64,7 @@ function OpenSettings() {
       {isListVisible ? null : <Panel />}
       {isFeatureAvailable ? (
         <>
-          <List visible={isListVisible} />
+          <List visible={isListVisible} isCovered={isDialogVisible} />
           <Dialog visible={isDialogVisible} />
         </>
       ) : null}
@@ -148,13 +149,21 @@ function ErrorBanner() {
   );
 }
 
-function List({ visible }: { visible: boolean }) {
+function List({ visible, isCovered }: { visible: boolean; isCovered: boolean }) {
   const { selectNetwork, hideNetworkList, scanNetworks } = actions();
+  const networks = useNetworkSettingsStore(selectNetworks);
+  const isScanning = useNetworkSettingsStore(selectIsScanning);
+  const isConnecting = useNetworkSettingsStore(selectIsConnecting);
+  const [shown, setShown] = useState(networks);
+  // New rows want the focus. Under the dialog they would take it from whoever types a password.
+  if (!isCovered && shown !== networks) setShown(networks);
   return (
     <NetworkListScreen
       visible={visible}
-      networks={useNetworkSettingsStore(selectNetworks)}
-      isScanning={useNetworkSettingsStore(selectIsScanning)}
+      isCovered={isCovered}
+      networks={shown}
+      // An open network is joined without a dialog: nothing else tells that the press has counted.
+      isScanning={isScanning || isConnecting}
       onNetworkSelect={selectNetwork}
       onClose={hideNetworkList}
       onRefresh={() => void scanNetworks()}

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
@@ -59,6 +59,9 @@ function Entry({
 }: FormProps) {
   const styles = useFittedStyles(createStyles);
   const field = useRef<TextInput>(null);
+  const [isFocused, setFocused] = useState(false);
+  /** Android takes the focus from a field whose keyboard says "done", and gives it to whatever lies under the dialog. */
+  const [isTyped, setTyped] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
@@ -71,13 +74,19 @@ function Entry({
         aria-label="Senha"
         value={password}
         onChangeText={onPasswordChange}
+        onSubmitEditing={() => setTyped(true)}
+        onFocus={() => {
+          setFocused(true);
+          setTyped(false);
+        }}
+        onBlur={() => setFocused(false)}
         readOnly={isConnecting}
         secureTextEntry
         autoCapitalize="none"
         autoCorrect={false}
         placeholder="Digite a senha do WiFi"
         placeholderTextColor={ADMIN_COLORS.GRAY_300}
-        style={styles.field}
+        style={[styles.field, isFocused && styles.focusedField]}
       />
       {error ? <FittedText style={styles.error}>{error}</FittedText> : null}
       <View style={styles.buttons}>
@@ -87,6 +96,7 @@ function Entry({
           color={ADMIN_COLORS.ACCENT_DARK}
           isBusy={isConnecting}
           isResting={isConnecting}
+          hasTVPreferredFocus={isTyped}
           onPress={() => {
             if (password !== '') onConfirm();
           }}
@@ -152,11 +162,16 @@ function createStyles(fit: Fit) {
       paddingHorizontal: fit(28),
       borderWidth: fit(4),
       borderRadius: fit(16),
-      borderColor: ADMIN_COLORS.ACCENT_LIGHT,
+      borderColor: ADMIN_COLORS.GRAY_300,
+      outlineStyle: 'solid',
+      outlineColor: ADMIN_COLORS.ACCENT_LIGHT,
+      outlineOffset: fit(6),
+      outlineWidth: 0,
       color: ADMIN_COLORS.TEXT,
       backgroundColor: ADMIN_COLORS.BG_DEEPEST,
       fontSize: fit(42),
     },
+    focusedField: { outlineWidth: fit(8) },
     error: {
       color: ADMIN_COLORS.DANGER_SOFT,
       fontSize: fit(34),

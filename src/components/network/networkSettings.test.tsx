@@ -74,6 +74,19 @@ test('somebody joins a network with its password, and finds it in use', async ()
   expect(useNetworkSettingsStore.getState().passwordInput).toBe('');
 });
 
+test('an open network is joined at once, by one attempt however often somebody presses', async () => {
+  device.wifi.networks.push({ SSID: 'Praça', level: -80, capabilities: '[ESS]' });
+  const connect = vi.spyOn(device.wifi, 'connect');
+  await open();
+  await choose('Rede Praça, 40% de sinal, aberta');
+  await press('Rede Praça, 40% de sinal, aberta');
+  expect(screen.getByRole('button', { name: 'Buscando...' })).toBeTruthy();
+  await pass(5000);
+  expect(screen.getByRole('button', { name: 'Rede Praça, 40% de sinal, conectado, aberta' })).toBeTruthy();
+  expect(connect).toHaveBeenCalledTimes(1);
+  connect.mockRestore();
+});
+
 test('a wrong password that costs the network says so, and offers the settings and the way back', async () => {
   await open();
   await choose(OFFICE);
@@ -93,11 +106,36 @@ test('Back leaves one window after the other', async () => {
   const windows = () => screen.queryAllByRole('dialog').map((each) => each.getAttribute('aria-label'));
   expect(windows()).toEqual(['Redes Disponiveis', 'Conectar a Rede']);
   await back();
+  expect(document.activeElement?.getAttribute('aria-label')).toBe(OFFICE);
   expect(windows()).toEqual(['Redes Disponiveis']);
   await back();
   expect(windows()).toEqual(['Configuracoes de Rede']);
   await back();
   expect(windows()).toEqual([]);
+});
+
+test('a scan that ends while somebody types a password leaves the focus alone, and so does the keyboard’s OK', async () => {
+  await open();
+  await choose(OFFICE);
+  await pass(400);
+  const focused = () => document.activeElement?.getAttribute('aria-label');
+  expect(focused()).toBe('Senha');
+  device.wifi.networks = [...device.wifi.networks, { SSID: 'Praça', level: -80, capabilities: '[ESS]' }];
+  await act(() => useNetworkSettingsStore.getState().scanNetworks());
+  expect(focused()).toBe('Senha');
+  fireEvent.keyDown(screen.getByLabelText('Senha'), { key: 'Enter' });
+  await pass(100);
+  expect(focused()).toBe('Conectar');
+  await back();
+  expect(shows('Praça')).toBe(true);
+});
+
+test('while the panel is open, no key stands in the log', async () => {
+  expect(keyStack.hidesKeys).toBe(false);
+  await open();
+  expect(keyStack.hidesKeys).toBe(true);
+  await back();
+  expect(keyStack.hidesKeys).toBe(false);
 });
 
 test('letters count as somebody’s presence, and a running attempt isn’t cut short', async () => {

@@ -70,7 +70,7 @@ test.each<[string, string[], FilmTrouble | null, number[]]>([
   ['pictures and films', ['a.jpg', 'b.mp4', 'c.jpg'], null, [19, 30, 50]],
   ['a single film, again from its start', ['a.mp4'], null, [10, 20, 30, 40, 50]],
   ['a single picture', ['a.jpg'], null, [19, 39, 59]],
-  ['a film that can’t be played', ['a.mp4', 'b.jpg'], 'broken', [11, 31, 43]],
+  ['a film that can’t be played', ['a.mp4', 'b.jpg'], 'broken', [1, 21, 23]],
   ['a film that stands still', ['a.mp4', 'b.jpg'], 'stuck', [11, 31, 43]],
   ['a film that never says that it is over', ['a.mp4', 'b.jpg'], 'endless', [12, 32, 44]],
 ])('%s: each has its turn', async (_, names, trouble, turns) => {
@@ -88,6 +88,18 @@ test('a picture gives the decoder free, but only when it can be seen', async () 
   if (!picture) throw new Error('No picture');
   fireEvent.load(picture);
   expect(films.open.size).toBe(0);
+});
+
+test('a picture that can’t be shown gives way at once, and the one before it stays until then', async () => {
+  const { container, pass, turns } = play(['a.jpg', 'b.jpg']);
+  const pictures = () => [...container.querySelectorAll('img')];
+  fireEvent.load(pictures()[0] as Element);
+  await pass(20);
+  const [first, broken] = pictures();
+  fireEvent.error(broken as Element);
+  await pass(1);
+  expect(turns).toEqual([19, 20]);
+  expect(pictures()).toEqual([first]);
 });
 
 test('progress is said of what can be seen, at every showing, and of nothing else', async () => {

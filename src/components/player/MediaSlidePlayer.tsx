@@ -5,7 +5,7 @@ import { PLAYER_COLORS } from '../../constants/colorPalettes';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useIsInBackground } from '../../hooks/media/useIsInBackground';
-import { StallWatch } from '../../services/player/rescue/StallWatch';
+import { FAILED_MS, StallWatch } from '../../services/player/rescue/StallWatch';
 import { Showing } from '../../services/player/Showing';
 import { AT_REST } from '../../services/player/video/VideoPlayback';
 import { type MediaSourceItem, toCachedMedia } from '../../stores/localPlaylistStore';
@@ -63,11 +63,14 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
     stallWatch.watch();
     return () => stallWatch.stop();
   }, [isActive, type, number, showing, stallWatch, advance]);
+  /** The number of the showing whose picture can't be shown. */
+  const [failed, setFailed] = useState<number | null>(null);
+  const imageMs = failed === number ? FAILED_MS : imageDurationSeconds * 1000;
   useEffect(() => {
     if (!isActive || type !== 'image') return undefined;
-    const timer = setTimeout(() => showing.end(), imageDurationSeconds * 1000);
+    const timer = setTimeout(() => showing.end(), imageMs);
     return () => clearTimeout(timer);
-  }, [isActive, type, number, showing, imageDurationSeconds]);
+  }, [isActive, type, number, showing, imageMs]);
 
   const wanted: Picture | null =
     media?.type === 'image'
@@ -81,10 +84,6 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
     setSeen(null);
     setHasFilm(false);
   }
-  const showPicture = (picture: Picture | null) => {
-    setSeen(picture);
-    setHasFilm(false);
-  };
 
   const isPictureSeen = wanted !== null && isSamePicture(wanted, seen);
   useEffect(() => {
@@ -111,9 +110,12 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
         wanted={wanted}
         seen={seen}
         fadeInMs={FADE_IN_MS}
-        onSeen={showPicture}
+        onSeen={(picture) => {
+          setSeen(picture);
+          setHasFilm(false);
+        }}
         onError={(picture) => {
-          if (isSamePicture(picture, wanted)) showPicture(null);
+          if (isSamePicture(picture, wanted)) setFailed(number);
         }}
       />
       {type === 'video' || type === 'image' ? null : (

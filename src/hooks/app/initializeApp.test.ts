@@ -74,3 +74,24 @@ test('the screen stays awake, and is watched over, whatever its storage does', a
   await tv.pass(0);
   expect(tv.device.keepAwake.isLit).toBe(true);
 });
+
+test('a start that finds neither its login nor a network connects by itself with both, and once', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  const { userId } = tv.state;
+  tv.loseNetwork();
+  const next = tv.device.restart();
+  const { storage, secureStorage, files } = next;
+  storage.fail('get');
+  secureStorage.fail('get');
+  files.fail('readText');
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  await tv.restart();
+  expect(tv.state).toMatchObject({ authenticated: false, connected: false });
+  [storage, secureStorage, files].forEach((place) => place.heal());
+  tv.findNetwork();
+  await tv.pass(60_000);
+  expect(tv.state).toMatchObject({ authenticated: true, userId, connected: true });
+  expect(tv.server.connections()).toHaveLength(1);
+});

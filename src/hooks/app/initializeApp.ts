@@ -8,6 +8,7 @@ import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
 import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
 import { getLogger } from '../../services/logging/getLogger';
 import { initLogContext } from '../../services/logging/logContext';
+import { batchStorageService } from '../../services/persistence/BatchStorageService';
 import { openingPicture } from '../../services/player/OpeningPicture';
 import {
   clearLastReloadEvent,
@@ -58,6 +59,7 @@ async function goOn(): Promise<void> {
   await step('detectPostReload', 'Erro ao detectar reload anterior (não crítico)', detectPostReload);
   log.info('Stage 1: Iniciando conexão APÓS initialize completo');
   useTVStore.getState().connect();
+  void tellSettings();
   await step('fetchServerTime', 'Server time sync falhou (não crítico)', serverClock.fetchServerTime);
   // Each connection starts them too. Without one, the log of the outage would be lost.
   void startWorkers(useTVStore);
@@ -79,6 +81,18 @@ function tellCapability(): void {
     totalMemoryMB: totalMemoryBytes && Math.round(totalMemoryBytes / 1024 ** 2),
     maxDownloadConcurrency,
     allowPreload,
+  });
+}
+
+/** For the log alone: each store reads its own by itself. */
+async function tellSettings(): Promise<void> {
+  const { audio, orientation, auth, priceTable } = await batchStorageService.loadAllStoreSettings();
+  if (!audio && !orientation && !priceTable) return;
+  log.info('Aplicando configurações carregadas em lote', {
+    hasAudio: Boolean(audio),
+    hasOrientation: Boolean(orientation),
+    hasAuth: Boolean(auth),
+    hasPriceTable: Boolean(priceTable),
   });
 }
 

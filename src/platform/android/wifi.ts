@@ -1,9 +1,11 @@
 import WifiManager from 'react-native-wifi-reborn';
 
-import type { Wifi } from '../network';
+import type { Wifi, WifiReading } from '../network';
 import { answerOf } from './answerOf';
 
 const READING_MS = 5000;
+
+const NO_NETWORK: WifiReading = { ssid: null, bssid: null, ip: null, signal: null, frequency: null };
 
 /** Missing on a package that was built without it. */
 const nativeModule: typeof WifiManager | undefined = WifiManager;
@@ -27,6 +29,8 @@ const androidWifi: Wifi = {
   },
   disconnect: () => answerOf('disconnect', WifiManager.disconnect()),
   async current() {
+    // While it still tries a password, the system names the network as if it were in use.
+    if (!(await reading('connectionStatus', WifiManager.connectionStatus()))) return NO_NETWORK;
     const ssid = await reading('ssid', WifiManager.getCurrentWifiSSID());
     const [bssid, ip, signal, frequency] = await Promise.all([
       // Asked for it without a network, the module ends the whole process.

@@ -4,12 +4,12 @@ export interface StoredFile {
   modifiedAt: number;
 }
 
-const GIGABYTE = 1024 ** 3;
+export const USUAL_CAPACITY = 8 * 1024 ** 3;
 
 /** A file system in a Map. Its errors read like those of a television. */
 export class MemoryDisk {
   /** In bytes. */
-  capacity = 8 * GIGABYTE;
+  capacity = USUAL_CAPACITY;
 
   /** Device paths without a closing "/"; a directory has no file. */
   private readonly tree: Map<string, StoredFile | null>;
@@ -96,7 +96,7 @@ export class MemoryDisk {
 
   clear(): void {
     this.tree.clear();
-    this.capacity = 8 * GIGABYTE;
+    this.capacity = USUAL_CAPACITY;
   }
 
   /** The path itself and everything below it. */

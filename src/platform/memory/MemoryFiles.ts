@@ -9,7 +9,7 @@ import {
   type Files,
 } from '../files';
 import { Breakable } from './Breakable';
-import { MemoryDisk } from './MemoryDisk';
+import { MemoryDisk, USUAL_CAPACITY } from './MemoryDisk';
 import type { MemoryServer, Transmission } from './MemoryServer';
 import type { Power } from './Power';
 
@@ -40,6 +40,12 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
   /** From now on nothing more fits on the disk. */
   fillDisk(): void {
     this.disk.capacity = this.disk.usedSpace;
+  }
+
+  /** Somebody has made room as well. */
+  override heal(): void {
+    super.heal();
+    this.disk.capacity = USUAL_CAPACITY;
   }
 
   empty(): void {

@@ -8,7 +8,7 @@ export interface MemoryWifiNetwork extends WifiScanEntry {
   password?: string;
 }
 
-const DISCONNECTED: WifiReading = { ssid: null, bssid: null, ip: null, signal: -127, frequency: -1 };
+const DISCONNECTED: WifiReading = { ssid: null, bssid: null, ip: null, signal: null, frequency: null };
 
 export class MemoryWifi extends Breakable<'isEnabled' | 'rescan' | 'lastScan' | 'connect'> implements Wifi {
   /** False on a package that was built without it. */

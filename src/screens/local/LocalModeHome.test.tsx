@@ -128,9 +128,9 @@ test('a full playlist takes nothing more until something is removed', async () =
 test('a list of which nothing can be shown gives way to the menu, and gets another try', async () => {
   films.troubles.set('.mp4', 'broken');
   await start('mp4', 'mp4');
-  await pass(23);
+  await pass(9);
   expect(isPlaying()).toBe(true);
-  await pass(2);
+  await pass(3);
   expect(heading()).toBe('Modo local');
   films.troubles.clear();
   await pass(5 * MINUTE + 30);

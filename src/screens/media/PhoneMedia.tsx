@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 
 import { MediaSlidePlayer } from '../../components/player/MediaSlidePlayer';
 import { useFruitlessRound } from '../../hooks/media/useFruitlessRound';
@@ -10,6 +10,9 @@ import {
   selectLocalRefresh,
   useLocalPlaylistStore,
 } from '../../stores/localPlaylistStore';
+
+/** What couldn't be shown mustn't keep the television busy all night. */
+const REST_MS = 5 * 60_000;
 
 interface PhoneMediaProps {
   /** Whether there is anything to be seen of it. */
@@ -25,13 +28,22 @@ export function PhoneMedia({ onChange }: PhoneMediaProps) {
   const { length: count } = useLocalPlaylistStore(selectLocalItems);
   const next = useLocalPlaylistStore(selectLocalNext);
   const refresh = useLocalPlaylistStore(selectLocalRefresh);
-  const round = useFruitlessRound(count, () => onChange(false));
+  const [isResting, setResting] = useState(false);
+  const round = useFruitlessRound(count, () => {
+    setResting(true);
+    onChange(false);
+  });
+  useEffect(() => {
+    if (!isResting) return undefined;
+    const timer = setTimeout(() => setResting(false), REST_MS);
+    return () => clearTimeout(timer);
+  }, [isResting]);
   useEffect(() => void refresh(), [refresh]);
   const hasMedia = media !== null;
   useEffect(() => onChange(hasMedia), [onChange, hasMedia]);
   return (
     <MediaSlidePlayer
-      media={media}
+      media={isResting ? null : media}
       imageDurationSeconds={LOCAL_IMAGE_DURATION_SECONDS}
       onAdvance={() => {
         next();

@@ -25,12 +25,15 @@ async function start() {
   return { tv, screen, sent: () => names.filter((name) => tv.device.files.disk.find(FOLDER + name)) };
 }
 
+function endHours(screen: Awaited<ReturnType<typeof start>>['screen']): void {
+  screen.playlist = screen.playlist.map((item) => ({ ...item, scheduleEnd: '2026-01-01T00:00:00Z' }));
+}
+
 test('while the account has nothing to show, what a phone has sent plays on, and nobody is told', async () => {
   const { tv, screen } = await start();
   const opening = vi.spyOn(tv.films, 'troubleOf');
   const reports = () => tv.server.reports.of('/api/metrics/play/batch').count;
-  // Its hours are over.
-  screen.playlist = screen.playlist.map((item) => ({ ...item, scheduleEnd: '2026-01-01T00:00:00Z' }));
+  endHours(screen);
   await tv.state.refreshMediasNow('test', true);
   await tv.pass(2 * MINUTE);
   const before = reports();
@@ -40,6 +43,20 @@ test('while the account has nothing to show, what a phone has sent plays on, and
   expect([...shown].sort()).toEqual([`${FOLDER}upload_1_1.mp4`, `${FOLDER}upload_3_1.mp4`]);
   expect(tv.text).toBe('');
   expect(reports()).toBe(before);
+});
+
+test('what of it can’t be shown leaves the television in peace, and is tried again', async () => {
+  const { tv, screen } = await start();
+  endHours(screen);
+  for (const name of ['upload_1_1.mp4', 'upload_2_1.jpg']) await tv.device.files.delete(FOLDER + name);
+  tv.films.troubles.set('upload_', 'broken');
+  await tv.state.refreshMediasNow('test', true);
+  const opening = vi.spyOn(tv.films, 'troubleOf');
+  await tv.pass(4 * MINUTE);
+  expect(opening.mock.calls.length).toBeLessThan(60);
+  tv.films.troubles.clear();
+  await tv.pass(2 * MINUTE);
+  expect([...tv.films.open].some(({ isPlaying }) => isPlaying)).toBe(true);
 });
 
 test('the next owner finds nothing of what was sent to the last one', async () => {

@@ -1,11 +1,16 @@
 import { expect, test, vi } from 'vitest';
 
+import type { RemoteAdbModule } from '../../platform';
 import { createMemoryDevice } from '../../platform/memory';
 import { executeRemoteAdbRequest } from './remoteAdb';
 
 function screen({ isMaintenanceActive = true, hasShell = true } = {}) {
   const { nativeServices } = createMemoryDevice();
-  const execShell = vi.fn(async () => ({ success: true, output: 'ok', exitCode: 0 }));
+  const execShell = vi.fn<RemoteAdbModule['execShell']>(async () => ({
+    success: true,
+    output: 'ok',
+    exitCode: 0,
+  }));
   if (hasShell) nativeServices.provided.RemoteAdbModule = { execShell };
   const gate = { isMaintenanceActive: () => isMaintenanceActive, nativeServices };
   return {
@@ -42,8 +47,10 @@ test('nothing runs without a maintenance window or without a shell', async () =>
   expect((await screen({ hasShell: false }).run({ command })).error).toBe('native_module_unavailable');
 });
 
-test('a failing shell gives a result too', async () => {
+test('a failing shell gives a result too, and so does one that has nothing to say', async () => {
   const { execShell, run } = screen();
+  execShell.mockResolvedValueOnce({ success: true, output: null, exitCode: null, error: null });
+  expect(await run({ command: 'uptime' })).toMatchObject({ success: true, output: '', exitCode: -1 });
   execShell.mockRejectedValueOnce(new Error('no shell'));
   expect(await run({ command: 'uptime' })).toMatchObject({
     success: false,

@@ -125,7 +125,9 @@ export async function executeRemoteAdbRequest(
     return refusal(request, 'command_not_allowlisted');
   }
   try {
-    const { success, output = '', exitCode = -1, error } = await shell.execShell(command, timeoutMs);
+    const { success, error, ...answer } = await shell.execShell(command, timeoutMs);
+    const output = answer.output ?? '';
+    const exitCode = answer.exitCode ?? -1;
     log.info('Comando executado', { requestId, mode, exitCode, outputBytes: output.length });
     const result = { requestId, success, output, exitCode, mode, durationMs: durationMs() };
     return success ? result : { ...result, error: error ?? 'shell_error' };

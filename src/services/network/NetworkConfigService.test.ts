@@ -106,10 +106,18 @@ test.each<[string, string, 'joined in this run' | 'known to the system', string 
   );
 });
 
+test('a failed attempt doesn’t lead into a stranger’s open network with the name of the shop’s', async () => {
+  device.wifi.networks = [{ SSID: 'Loja', level: -40, capabilities: '[ESS]' }, ...device.wifi.networks];
+  const service = createService();
+  await inTime(service.scanNetworks());
+  await inTime(service.connectToNetwork('Vizinho', 'errada'));
+  expect(device.wifi.joined).toBe(null);
+});
+
 test('an attempt that never ends is given up, and the network before is still in use', async () => {
   device.wifi.hang('connect');
   const result = await inTime(createService().connectToNetwork('Vizinho', 'dele'), 30_000);
-  expect(result).toMatchObject({ success: false, error: 'Error: No answer for 30000 ms' });
+  expect(result).toMatchObject({ success: false, error: 'Error: A conexao nao terminou. Tente novamente.' });
   expect(device.wifi.joined).toBe('Loja');
 });
 

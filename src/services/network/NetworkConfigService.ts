@@ -53,7 +53,7 @@ export class NetworkConfigServiceClass {
   private initialized = false;
   private wifi: Wifi | null = null;
   private joining: WifiJoining | null = null;
-  private openNetworks: readonly string[] = [];
+  private networks: readonly WifiNetwork[] = [];
 
   constructor(
     private readonly platform: Pick<Device, 'openWifi' | 'network' | 'intents'> = device,
@@ -123,12 +123,11 @@ export class NetworkConfigServiceClass {
       const entries = await scan(wifi);
       const currentSSID = await this.getCurrentSSID();
       log.info('Networks scanned', { count: entries.length, currentSSID });
-      const networks = entries
+      this.networks = entries
         .filter(({ SSID }) => SSID?.trim())
         .map((entry) => parseNetwork(entry, currentSSID))
         .sort((a, b) => b.level - a.level);
-      this.openNetworks = networks.filter(({ isSecure }) => !isSecure).map(({ SSID }) => SSID);
-      return networks;
+      return [...this.networks];
     } catch (error) {
       log.error('Error scanning networks', { error: errorText(error) });
       throw error;
@@ -206,6 +205,12 @@ export class NetworkConfigServiceClass {
     return apiLevelOf(this.platform);
   }
 
+  /** One with a protected namesake counts as protected: a stranger's must not take the place of the shop's. */
+  private isOpen(ssid: string): boolean {
+    const namesakes = this.networks.filter(({ SSID }) => SSID === ssid);
+    return namesakes.length > 0 && namesakes.every(({ isSecure }) => !isSecure);
+  }
+
   private async load(): Promise<void> {
     const { isAvailable, reason } = await this.detection.detect();
     if (isAvailable) {
@@ -230,8 +235,7 @@ export class NetworkConfigServiceClass {
       return { success: true, method: 'programmatic' };
     }
     log.error('Legacy connection error', { ssid, error: failure });
-    const isBack =
-      previous === null || (await joining.returnTo(previous, this.openNetworks.includes(previous)));
+    const isBack = previous === null || (await joining.returnTo(previous, this.isOpen(previous)));
     const error = isBack
       ? failure
       : `${failure}. A TV ficou sem a rede "${previous}": conecte-a de novo ou abra as configuracoes do sistema.`;
@@ -261,7 +265,7 @@ export class NetworkConfigServiceClass {
 /** What is near, or was at the last scan: the system allows only a few of them, and some never answer. */
 async function scan(wifi: Wifi): Promise<WifiScanEntry[]> {
   const inTime = <T>(answer: Promise<T>) =>
-    failAfter(answer, SCAN_MS, () => new Error(`No answer for ${SCAN_MS} ms`));
+    failAfter(answer, SCAN_MS, () => new Error('A busca de redes nao terminou. Tente novamente.'));
   const found = await guarded(log.warn, 'WiFi scan failed, using cached results', () =>
     inTime(wifi.rescan()),
   );

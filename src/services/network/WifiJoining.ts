@@ -41,7 +41,7 @@ export class WifiJoining {
     let failure = 'Connection failed - verify password';
     try {
       const joining = this.wifi.connect(ssid, password, { isWep: false, isHidden });
-      await failAfter(joining, CONNECT_MS, () => new Error(`No answer for ${CONNECT_MS} ms`));
+      await failAfter(joining, CONNECT_MS, () => new Error('A conexao nao terminou. Tente novamente.'));
       await sleep(settleMs);
     } catch (error) {
       failure = `Error: ${errorText(error)}`;

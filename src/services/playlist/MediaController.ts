@@ -66,7 +66,7 @@ export class MediaController {
       this.playlist,
       () => this.recalculateFromRawMedias(),
       (before) => {
-        this.fetchLost();
+        this.predownloadScheduledMedia();
         this.refreshAtTransition(before.length, this.playlist.medias.length);
       },
     );
@@ -130,6 +130,23 @@ export class MediaController {
     return true;
   }
 
+  /** A new list is fetched whole, long before its times; but files may vanish after all were there. */
+  predownloadScheduledMedia(): void {
+    const lost = this.playlist.rawMedias.filter((media) => !isOnDisk(media));
+    if (this.isFetching || lost.length === 0) return;
+    log.info('recalculateFromRawMedias: triggering downloads', {
+      count: lost.length,
+      ids: lost.slice(0, 5).map(({ id }) => id),
+    });
+    this.isFetching = true;
+    void this.download(this.version);
+  }
+
+  /** The former playlist goes on until the first file of the new one is there. */
+  isGraceFallbackActive(): boolean {
+    return this.isKeepingPrevious;
+  }
+
   getMedias(): Media[] {
     return [...this.playlist.medias];
   }
@@ -189,18 +206,6 @@ export class MediaController {
     if (before > 0 === after > 0) return;
     const reason = before === 0 ? 'schedule_empty_to_active' : 'schedule_active_to_empty';
     void guarded(log.warn, 'Schedule transition refresh failed', () => this.owner.refreshMediasNow(reason));
-  }
-
-  /** Files may vanish long after all were there. */
-  private fetchLost(): void {
-    const lost = this.playlist.rawMedias.filter((media) => !isOnDisk(media));
-    if (this.isFetching || lost.length === 0) return;
-    log.info('recalculateFromRawMedias: triggering downloads', {
-      count: lost.length,
-      ids: lost.slice(0, 5).map(({ id }) => id),
-    });
-    this.isFetching = true;
-    void this.download(this.version);
   }
 
   /** Again and again while files are missing: the next list may be long in coming. */

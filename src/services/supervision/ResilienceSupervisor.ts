@@ -17,8 +17,8 @@ const UPDATE_LIMIT_MS = 60_000;
 const DAY_MS = 86_400_000;
 const HARMLESS_KEY = '@quenvaris:harmless_failures';
 const MOST_REMEMBERED = 50;
-/** Times, sizes and ids in a message don't make it another failure. */
-const VARYING = /[\da-f-]{8,}|\d+/gi;
+/** Times, sizes, ids and addresses in a message don't make it another failure. */
+const VARYING = /\S*[\d/]\S*/g;
 
 export interface UnhealthySignal {
   kind: string;

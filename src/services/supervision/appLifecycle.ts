@@ -86,10 +86,8 @@ export class AppLifecycleManager {
     this.expectedUntil = -Infinity;
     log.debug('expected background window cleared');
     const { lastEvent } = this;
-    // Somebody who let the absence pass must hear that it is none any more.
-    if (lastEvent?.phase === 'sustained-background' && lastEvent.isExpected) {
-      this.emitSustained(lastEvent.prevState);
-    }
+    // Whoever let the absence pass must hear that it is none any more, also one that was announced in the middle of it.
+    if (lastEvent?.phase === 'sustained-background') this.emitSustained(lastEvent.prevState);
   };
 
   /** The player was left on purpose, or is about to be. */

@@ -38,6 +38,8 @@ test('a failure that is not fatal restarts the logic once a day, a fatal one eac
   expect(await restarts(false)).toBe(1);
   expect(await restarts(false)).toBe(0);
   expect(await restarts(false, 'Error:rede após 87 ms')).toBe(0);
+  expect(await restarts(false, 'Error:sem resposta de https://cdn.test/filme?sig=AbCd')).toBe(1);
+  expect(await restarts(false, 'Error:sem resposta de https://cdn.test/outro?sig=XyZw')).toBe(0);
   expect(await restarts(false, 'Error:outra')).toBe(1);
   expect(await restarts(true)).toBe(1);
   expect(await restarts(true)).toBe(1);

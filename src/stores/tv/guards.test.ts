@@ -91,6 +91,20 @@ const TROUBLES: Readonly<
     within: 11 * MINUTE + 1,
     isMended: () => tv.reloads === 1,
   },
+  'and its first restart doesn’t come': {
+    async happen() {
+      const { updater } = tv.device;
+      const { reload } = updater;
+      updater.reload = async () => {
+        updater.reload = reload;
+      };
+      coverForGood();
+      await tv.pass(11 * MINUTE);
+      expect(updater.reload).toBe(reload);
+    },
+    within: 12 * MINUTE,
+    isMended: () => tv.reloads === 1,
+  },
   'neither can the update that was found': {
     async happen() {
       tv.device.updater.offer = { id: 'new', createdAt: new Date().toISOString() };
@@ -107,6 +121,17 @@ const TROUBLES: Readonly<
     notBefore: 5 * MINUTE - 1,
     within: 5 * MINUTE,
     isMended: isInFront,
+  },
+  'nor one that comes while the player can’t come back anyway': {
+    async happen() {
+      coverForGood();
+      await tv.pass(7 * MINUTE);
+      await beAsked();
+      tv.device.intents.refusesReturn = false;
+    },
+    notBefore: 5 * MINUTE - 1,
+    within: 5 * MINUTE,
+    isMended: () => isInFront() && tv.reloads === 0,
   },
   'a technician leaves the settings open': {
     happen: openSettings,

@@ -1,4 +1,5 @@
 import { persistScreenLock, restoreScreenLock } from '../../services/deviceControl/screenLockPersistence';
+import { getCurrentTime, serverClock } from '../../services/serverClock';
 import type { LockActions, TVStoreApi } from './state';
 
 /** The remote screen lock. Locking ends the look-outs for a new playlist; unlocking wants the newest at once. */
@@ -8,7 +9,7 @@ export function createLockActions(store: TVStoreApi): LockActions {
       const { isScreenLocked, stopMediaSyncScheduler, startMediaSyncScheduler, refreshMediasNow } =
         store.getState();
       if (isScreenLocked === locked) return;
-      void persistScreenLock(locked);
+      void persistScreenLock(locked, getCurrentTime());
       store.setState({ isScreenLocked: locked });
       if (locked) {
         stopMediaSyncScheduler();
@@ -21,7 +22,9 @@ export function createLockActions(store: TVStoreApi): LockActions {
     },
 
     async restorePersistedScreenLock() {
-      const { locked } = await restoreScreenLock();
+      // By the television's own date, a lock of a wrong year could last for years, or not at all.
+      await serverClock.loaded;
+      const { locked } = await restoreScreenLock(getCurrentTime());
       if (locked) store.setState({ isScreenLocked: true });
     },
   };

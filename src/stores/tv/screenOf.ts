@@ -1,3 +1,4 @@
+import { resolveVisibleMediaId } from '../../services/proofOfPlay/visualMediaTracker';
 import type { Screen } from '../../services/screen';
 import type { TVOperationalSnapshot } from '../../services/websocket/socketTypes';
 import { renewWhenExpired } from './connection/renewLogin';
@@ -7,7 +8,6 @@ import { requestAndShowCode } from './pairing/pairingCode';
 import { useAudioStore } from '../audioStore';
 import { shouldConnectToBackend, useLocalModeStore } from '../localModeStore';
 import { isAllOutOfSchedule, viewOf } from '../shownView';
-import { selectCurrentMedia } from './selectors';
 import { sendToServer } from './sendToServer';
 import { holdsLogin } from './session';
 import type { TVStoreApi, TVStoreState } from './state';
@@ -84,11 +84,11 @@ export function screenOf(store: TVStoreApi): Screen {
 function activityOf(state: TVStoreState): TVOperationalSnapshot {
   const view = viewOf(state);
   const { tvState } = state;
-  const item = view === 'media' ? selectCurrentMedia(state) : null;
-  const isPlaying = item !== null || view === 'price_table' || view === 'editor';
+  const currentMediaId = resolveVisibleMediaId({ ...state, playlistVisible: view === 'media' });
+  const isPlaying = currentMediaId !== null || view === 'price_table' || view === 'editor';
   return {
     operationalState: isPlaying ? 'PLAYING' : (OPERATIONAL_STATES[tvState] ?? tvState),
-    currentMediaId: item?.id ?? null,
+    currentMediaId,
     isPlaying,
   };
 }

@@ -1,15 +1,23 @@
+import { createHash } from 'node:crypto';
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { PAIRING_ROADS } from '../../../simulator/service/conditions';
+import { MEDIA_TROUBLES, PAIRING_ROADS } from '../../../simulator/service/conditions';
 import { connectInProcess } from '../../../simulator/service/inProcess';
+import type { FilmTrouble } from './testing/ClockedVideoPlayers';
+import { oddPlaylist, seenOf } from './testing/oddPlaylists';
 import { Television } from './testing/Television';
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 
+/** `SEEDS=500 FROM=100` tells five hundred other stories, at some seconds each. */
+const SEEDS = Number(process.env['SEEDS'] ?? 6);
+const FROM = Number(process.env['FROM'] ?? 1);
+
 beforeEach(() => {
-  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5, 12) });
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => undefined);
   }
@@ -41,9 +49,11 @@ const ODD_FRAMES = [
   { type: 'tv_register_response', data: null },
 ];
 
+const FILM_TROUBLES: readonly FilmTrouble[] = ['broken', 'stuck', 'endless'];
+
 const TROUBLES: Readonly<Record<string, Trouble>> = {
   removal: (tv) => tv.server.remove(tv.state.tvId),
-  'removal by a close': (tv) => tv.server.close(4001, 'tv_deleted_by_owner'),
+  'removal by a close': (tv) => tv.server.close(4001, 'tv_deleted_by_owner', tv.state.tvId),
   'a lost network': (tv) => tv.loseNetwork(),
   'a returning network': (tv) => tv.findNetwork(),
   'a dropped connection': (tv) => tv.server.drop(),
@@ -55,6 +65,19 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
   'refused tokens': (tv) => (tv.server.conditions.refusesAccessTokens = true),
   'refused logins': (tv) => (tv.server.conditions.refusesRefreshTokens = true),
   'an expired token': (tv) => tv.server.expireAccessToken(tv.state.tvId),
+  'a service that refuses everybody': (tv, roll) =>
+    (tv.server.conditions.failWith = roll() < 0.5 ? 401 : 403),
+  'media that don’t come': (tv, roll) => {
+    tv.server.conditions.mediaTrouble = MEDIA_TROUBLES[Math.floor(roll() * MEDIA_TROUBLES.length)] ?? 'none';
+  },
+  'films that fail': (tv, roll) => {
+    tv.films.troubles.set('.mp4', FILM_TROUBLES[Math.floor(roll() * FILM_TROUBLES.length)] ?? 'broken');
+  },
+  'films that are well again': (tv) => tv.films.troubles.clear(),
+  'another playlist': (tv, roll) => {
+    const medias = oddPlaylist(roll, tv.server.now(), tv.films.duration);
+    tv.server.sendPlaylist(tv.state.tvId, { medias });
+  },
   'a power cut': (tv) => tv.restart(),
   'a power cut while it writes': async (tv, roll) => {
     const work = tv.pass(MINUTE);
@@ -79,6 +102,7 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
   },
   'a recovered server': recover,
   'an owner': (tv, roll) => {
+    tv.server.screens.firstPlaylist = oddPlaylist(roll, tv.server.now(), tv.films.duration);
     tv.server.conditions.pairingRoad = PAIRING_ROADS[Math.floor(roll() * 5)] ?? 'polling';
     tv.server.pair(tv.state.pairingCode);
   },
@@ -90,37 +114,107 @@ function recover(tv: Television): void {
   connectInProcess(tv.device, tv.server);
 }
 
-test.each(Array.from({ length: 25 }, (_, seed) => seed + 1))(
-  'whatever happens, the screen plays or shows a good code in the end (%i)',
+interface Proof {
+  mediaId: string;
+  startedAt: string;
+  endedAt: string;
+}
+
+/** What the service was told of a time, in the order in which it was on the screen. */
+function proofsBetween(tv: Television, start: number, end: number) {
+  return tv.server.reports
+    .of('/api/metrics/play/batch')
+    .latest.flatMap(({ body }) => (body as { events: Proof[] }).events)
+    .map(({ mediaId, startedAt, endedAt }) => ({
+      mediaId,
+      start: Date.parse(startedAt),
+      end: Date.parse(endedAt),
+    }))
+    .filter((proof) => proof.start >= start && proof.end <= end)
+    .sort((a, b) => a.start - b.start);
+}
+
+const digestOf = (tv: Television, path: string) =>
+  createHash('sha256')
+    .update(tv.device.files.disk.find(path)?.bytes ?? '')
+    .digest('hex');
+
+/** Somebody stands before the screen for ten minutes, and compares it with the dashboard. Gives what is wrong. */
+async function inspect(tv: Television): Promise<string[]> {
+  const { tvId } = tv.state;
+  const start = tv.server.now();
+  const looks: { at: number; seen: string }[] = [];
+  while (looks.length < 40) {
+    await tv.pass(15 * SECOND);
+    looks.push({ at: tv.server.now(), seen: tv.shown.map((path) => digestOf(tv, path)).join() });
+  }
+  // The last reports are on their way.
+  await tv.pass(MINUTE);
+
+  const playlist = seenOf(tv.server.screens.find(tvId)?.playlist ?? []);
+  const proofs = proofsBetween(tv, start, tv.server.now());
+  const told = proofs.map(({ mediaId }) => mediaId);
+  if (playlist.length === 0) return [...told, ...looks.flatMap(({ seen }) => seen || [])];
+  const follows = (first: number) =>
+    told.every((id, place) => id === playlist[(first + place) % playlist.length]?.id);
+  const faults =
+    told.length >= 8 && playlist.some((_, first) => follows(first)) ? [] : [`told ${told.join()}`];
+  for (const [place, { mediaId, start, end }] of proofs.entries()) {
+    const gap = (proofs[place + 1]?.start ?? end) - end;
+    if (gap > 2 * SECOND) faults.push(`${gap} ms of nothing after ${mediaId}`);
+    const digest = playlist.find(({ id }) => id === mediaId)?.['deliverySha256'];
+    const isWrong = looks.some(
+      // Around its ends it gives way to another.
+      ({ at, seen }) => at > start + SECOND && at < end - SECOND && seen !== digest,
+    );
+    if (isWrong) faults.push(`something else was seen than ${mediaId}`);
+  }
+  return faults;
+}
+
+test.each(Array.from({ length: SEEDS }, (_, index) => FROM + index))(
+  'whatever happens, the screen shows its playlist or a good code in the end (%i)',
   async (seed) => {
     const roll = dice(seed);
     const names = Object.keys(TROUBLES);
     const story: string[] = [];
     const tv = new Television();
     await tv.start();
+    await tv.pair();
     for (let step = 0; step < 25; step += 1) {
       const name = names[Math.floor(roll() * names.length)] ?? '';
       story.push(name);
       await TROUBLES[name]?.(tv, roll);
+      // Most have an owner: there is more to lose.
+      if (tv.showsGoodCode && roll() < 0.5) TROUBLES['an owner']?.(tv, roll);
       await tv.pass(Math.floor(roll() ** 3 * 20 * MINUTE));
     }
     tv.findNetwork();
+    tv.device.files.heal();
+    tv.films.troubles.clear();
     recover(tv);
-    await tv.pass(35 * MINUTE);
+    await tv.pass(HOUR);
 
-    const { authenticated, connected, pairingCode, codeGenerationError, _rawMedias } = tv.state;
-    const isKnown = tv.server.connections(tv.state.tvId).some((each) => each.isAuthenticated);
-    const isWell = authenticated
-      ? isKnown && _rawMedias.length > 0
-      : tv.showsGoodCode && codeGenerationError === null;
-    const end = {
-      authenticated,
-      isKnown,
-      connected,
-      medias: _rawMedias.length,
-      pairingCode,
-      codeGenerationError,
-    };
-    expect(isWell, `${story.join(', ')}: ${JSON.stringify(end)}`).toBe(true);
+    const isOwned = tv.server.screens.all().some(({ pairing }) => pairing !== null);
+    const { authenticated, codeGenerationError } = tv.state;
+    const showsGoodCode = tv.showsGoodCode && tv.text.includes(tv.state.pairingCode);
+    const about = `${story.join(', ')}: ${tv.text}`;
+    expect({ authenticated, codeGenerationError, showsGoodCode }, about).toEqual({
+      authenticated: isOwned,
+      codeGenerationError: null,
+      showsGoodCode: !isOwned,
+    });
+    if (!isOwned) {
+      expect(tv.films.open.size, about).toBe(0);
+      await tv.pair();
+      await tv.pass(5 * MINUTE);
+    }
+    expect(
+      tv.server.connections(tv.state.tvId).map((each) => each.isAuthenticated),
+      about,
+    ).toEqual([true]);
+    expect(await inspect(tv), about).toEqual([]);
+    // The one that plays, and the next.
+    expect(tv.films.open.size, about).toBeLessThanOrEqual(2);
   },
 );

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { current } from '../../platform/current';
 import { getLogger } from '../../services/logging/getLogger';
+import { getLogContext } from '../../services/logging/logContext';
 import { metricsBatcher } from '../../services/metricsBatcher';
 import { batchQueueService } from '../../services/queue/batchQueueService';
 import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
@@ -49,8 +50,10 @@ test('nothing of a former owner comes back after the screen has left its account
   await vi.advanceTimersByTimeAsync(5000);
   expect(stored()).toContain('"tag":"RADIO"');
   expect(stored()).toContain(MINE);
+  const { sessionId } = getLogContext();
   void forgetAccount(useTVStore);
   await vi.advanceTimersByTimeAsync(0);
+  expect(getLogContext().sessionId).not.toBe(sessionId);
   void startWorkers(useTVStore);
   metricsBatcher.enqueue({ mediaId: 'new', viewTimeSec: 1, status: 'completed' });
   await vi.advanceTimersByTimeAsync(600_000);

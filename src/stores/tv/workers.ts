@@ -6,12 +6,15 @@ import { continuousLogBatcher } from '../../services/continuousLogBatcher';
 import { hydrateMaintenanceMode } from '../../services/deviceControl/maintenanceMode';
 import { deviceTelemetryService } from '../../services/deviceTelemetryService';
 import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
+import { healthCheckService } from '../../services/HealthCheckService';
 import { LogBufferService } from '../../services/logBuffer';
 import { localUploadTransport } from '../../services/localUpload/localUploadTransport';
 import { getLogger } from '../../services/logging/getLogger';
+import { resetLogSession } from '../../services/logging/logContext';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { metricsBatcher } from '../../services/metricsBatcher';
 import { resumePendingNativeUpdate } from '../../services/nativeUpdateService';
+import { observabilityLogger } from '../../services/observabilityLogger';
 import { pairingPolling } from '../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
 import { batchQueueService } from '../../services/queue/batchQueueService';
@@ -167,7 +170,10 @@ const WORKERS: readonly Worker[] = [
     rest: () => continuousLogBatcher.destroy(),
     forget: () => continuousLogBatcher.clear(),
   },
+  { name: 'saúde da conexão', rest: () => healthCheckService.prepareForOTAReload() },
+  { name: 'eventos com nome', rest: () => observabilityLogger.prepareForOTAReload() },
   { name: 'log ao vivo', forget: forgetLog },
+  { name: 'sessão do log', forget: () => resetLogSession() },
 ];
 
 function uploader(

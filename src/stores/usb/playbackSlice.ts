@@ -9,6 +9,8 @@ import {
   type USBPlaylistRecord,
 } from '../../services/usb/StoredUSBPlaylist';
 import {
+  dedupeDevices,
+  deriveIsConnected,
   USB_IMAGE_DURATION_SECONDS,
   type USBDevice,
   type USBMediaFile,
@@ -98,9 +100,9 @@ export function createPlaybackSlice(
   const noticeRemoval = async () => {
     const path = get().playlistPath;
     const answer = path === null ? null : await storage.checkPath(path);
-    if (answer?.exists === false && path !== null && get().playlistPath === path) {
-      await get().handleUSBUnmounted(path);
-    }
+    // The playlist may have ended meanwhile, without a picture.
+    const isListed = get().devices.some((device) => device.path === path);
+    if (answer?.exists === false && path !== null && isListed) await get().handleUSBUnmounted(path);
   };
 
   return {
@@ -138,15 +140,17 @@ export function createPlaybackSlice(
       const devices = await storage.findDevices();
       const found = devices && (await findOn(devices, record));
       if (look !== newestLook || get().pendingResume !== record || isResting) return false;
-      // The television tells when there is one again.
-      if (devices?.length === 0) return false;
       // In safe mode it waits: what plays may be what brings the player down again and again.
-      if (!found || !canRunFeature('usbScan')) {
+      if (!devices || !found || !canRunFeature('usbScan')) {
         lookAgain();
         return false;
       }
       log.info('Retomando playlist USB após reconexão', { count: found.playlist.length });
-      set(play(found.playlist, found.path));
+      set({
+        ...play(found.playlist, found.path),
+        devices: dedupeDevices(devices),
+        isUSBConnected: deriveIsConnected(devices),
+      });
       return true;
     },
 

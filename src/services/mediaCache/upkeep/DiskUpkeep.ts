@@ -42,6 +42,10 @@ export class DiskUpkeep {
     return cachedFiles.adopt(media, path, size);
   }
 
+  reconcileAllMediaStates(medias: readonly Media[]): Promise<Media[]> {
+    return Promise.all(medias.map((media) => this.reconcileMediaState(media)));
+  }
+
   /** After an update: what isn't needed goes, and what is missing will be fetched. */
   async reconcileAllMediasOnDisk(signal?: AbortSignal) {
     const counts = { cleanedOrphans: 0, markedForRedownload: 0, totalFilesChecked: 0 };

@@ -10,11 +10,10 @@ const CHECK_MS = 2_000;
 const STILL_CHECKS = 5;
 const STILL_SEC = 0.05;
 const END_SEC = 0.5;
+/** What can't be shown gives way after so long: a list of nothing else must not spin. */
+export const FAILED_MS = 1_000;
 
-/**
- * For films that can't be fetched again: whatever is wrong with one, it stands still, and then makes way. So a list of
- * broken films turns no faster than this.
- */
+/** For films that can't be fetched again: one that fails or stands still makes way for the next item. */
 export class StallWatch implements Rescue {
   private player: VideoPlayer | null = null;
   private timer: ReturnType<typeof setInterval> | undefined;
@@ -55,9 +54,23 @@ export class StallWatch implements Rescue {
   }
 
   onMoved(): void {}
-  onPlayerError(): void {}
-  onUnplayable(): void {}
-  onLoadFailed(): void {}
+
+  onPlayerError(): void {
+    this.makeWay();
+  }
+
+  onUnplayable(): void {
+    this.makeWay();
+  }
+
+  onLoadFailed(): void {
+    this.makeWay();
+  }
+
+  private makeWay(): void {
+    this.stop();
+    this.timer = setTimeout(() => this.showing.end(), FAILED_MS);
+  }
 
   private check(): void {
     const position = guardedSync(

@@ -4,7 +4,12 @@ import { uptimeMs } from '../../../lib/Stopwatch';
 import { device } from '../../../platform';
 import { isMaintenanceModeActive, subscribeMaintenanceChange } from '../../deviceControl/maintenanceMode';
 import { getLogger } from '../../logging/getLogger';
-import { type AppLifecycleEvent, isForeground, subscribeAppLifecycle } from '../appLifecycle';
+import {
+  type AppLifecycleEvent,
+  isExpectedBackground,
+  isForeground,
+  subscribeAppLifecycle,
+} from '../appLifecycle';
 import { resilienceSupervisor } from '../ResilienceSupervisor';
 
 const log = getLogger('bg-deadman-switch');
@@ -92,6 +97,8 @@ class BackgroundDeadmanSwitch {
       log.info('DEADMAN: background prolongado IGNORADO — modo manutenção ativo (suporte)', { thresholdMs });
       return;
     }
+    // Somebody may be reading a question of the system. The lifecycle tells when that ends, which arms this anew.
+    if (isExpectedBackground()) return;
     if (await hadItsRestart()) return;
     if (this.isAway) {
       log.error('DEADMAN: totem preso em background além do threshold — acionando recuperação', {

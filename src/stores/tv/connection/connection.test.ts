@@ -42,6 +42,25 @@ test('the store knows how the connection stands, and a playing screen says at it
   expect(JSON.stringify(notices)).toContain('"operational_state":"PLAYING"');
 });
 
+test('a few words tell how the screen stands, and a forced reconnection leaves it one connection', async () => {
+  const { useTVStore } = await import('../tvStore');
+  const { describeConnection, forceReconnect } = await import('./describeConnection');
+  const description = () => describeConnection(tv.state);
+  await tv.pass(MINUTE);
+  expect(description()).toMatchObject({
+    connectionState: 'stable',
+    canPlayMedia: true,
+    requiresAction: null,
+  });
+  forceReconnect(useTVStore);
+  expect(description()).toMatchObject({ canPlayMedia: false, requiresAction: 'Aguardando reconexão' });
+  await tv.pass(4000);
+  expect(description()).toMatchObject({ connectionState: 'connected', authenticationState: 'authenticated' });
+  await tv.pass(MINUTE);
+  expect(description().connectionState).toBe('stable');
+  expect(tv.server.connections()).toHaveLength(1);
+});
+
 test('a server that is slow to learn who the screen is gets its profile after that', async () => {
   await tv.pass(MINUTE);
   const profiles = () => tv.heard('tv_device_sync').length;

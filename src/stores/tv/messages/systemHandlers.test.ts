@@ -69,6 +69,23 @@ test('a lock holds over a restart and ends with the word of the dashboard', asyn
   expect(tv.state.isScreenLocked).toBe(false);
 });
 
+test('a lock that came on a wrong date holds a screen without network for its week, and not for years', async () => {
+  const DAY = 86_400_000;
+  const ahead = 1000 * DAY;
+  vi.setSystemTime(Date.now() + ahead);
+  tv.clockErrorMs = ahead;
+  await tv.restart();
+  await command('screen_lock_request', {});
+  tv.loseNetwork();
+  const isLockedAfter = async (ms: number) => {
+    vi.setSystemTime(Date.now() + ms);
+    await tv.restart();
+    return tv.state.isScreenLocked;
+  };
+  expect(await isLockedAfter(6 * DAY - ahead)).toBe(true);
+  expect(await isLockedAfter(2 * DAY)).toBe(false);
+});
+
 test('the picture stays as the dashboard has turned it, and every connection hears how that is', async () => {
   const turn = async (orientation: unknown) => {
     await command('orientation_change_request', { orientation });
@@ -111,14 +128,14 @@ test('the picture stays as the dashboard has turned it, and every connection hea
   expect(status()).toMatchObject({ ...turned, dimensions: { width: 1280, height: 720 } });
 });
 
-test('a picture lies on its side no longer than the disk is busy', async () => {
+test('a picture lies on its side no longer than the disk is busy, also without a network', async () => {
   await command('orientation_change_request', { orientation: 'landscape_inverted' });
   const next = tv.device.restart();
   next.storage.fail('get');
   vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  tv.loseNetwork();
   await tv.restart();
   next.storage.heal();
-  tv.server.drop();
   await tv.pass(60_000);
   const { useOrientationStore } = await import('../../orientationStore');
   expect(useOrientationStore.getState()).toMatchObject({

@@ -41,8 +41,7 @@ export async function playStored(store: TVStoreApi): Promise<boolean> {
 
 /** The disk is asked only when no item claims to have its file: each is looked at again at its turn. */
 async function withFiles(medias: readonly Media[]): Promise<readonly Media[]> {
-  if (medias.some(isOnDisk)) return medias;
-  return Promise.all(medias.map((media) => mediaCacheService.reconcileMediaState(media)));
+  return medias.some(isOnDisk) ? medias : mediaCacheService.reconcileAllMediaStates(medias);
 }
 
 async function readLastPlayed(): Promise<readonly Media[]> {

@@ -14,7 +14,12 @@ export class ClockedVideoPlayers implements VideoPlayers {
   /** By a part of the film's address. */
   readonly troubles = new Map<string, FilmTrouble>();
   /** Those that hold a decoder. */
-  readonly open = new Set<VideoPlayer>();
+  readonly open = new Set<ClockedVideoPlayer>();
+
+  /** The films that run. */
+  get playing(): string[] {
+    return [...this.open].flatMap(({ isPlaying, film }) => (isPlaying && film !== null ? [film] : []));
+  }
 
   create({ source }: { source?: string } = {}): VideoPlayer {
     const player = new ClockedVideoPlayer(this);
@@ -36,7 +41,7 @@ class ClockedVideoPlayer implements VideoPlayer {
   status: VideoStatus = 'idle';
   isPlaying = false;
   duration = 0;
-  private source: string | null = null;
+  film: string | null = null;
   private shouldPlay = false;
   private playedS = 0;
   /** In uptime, while it plays. */
@@ -59,7 +64,7 @@ class ClockedVideoPlayer implements VideoPlayer {
 
   async replace(source: string | null): Promise<void> {
     this.stop();
-    this.source = source;
+    this.film = source;
     this.playedS = 0;
     this.duration = 0;
     this.changeStatus(source === null ? 'idle' : 'loading');
@@ -91,7 +96,7 @@ class ClockedVideoPlayer implements VideoPlayer {
   }
 
   private get trouble(): FilmTrouble | undefined {
-    return this.source === null ? undefined : this.players.troubleOf(this.source);
+    return this.film === null ? undefined : this.players.troubleOf(this.film);
   }
 
   private load(): void {

@@ -55,6 +55,12 @@ export class Television {
     return this.drawn?.text() ?? '';
   }
 
+  /** The files on the screen: the pictures, or the films when nothing lies over them. */
+  get shown(): string[] {
+    const images = this.drawn?.images().filter((source) => source.startsWith('file:')) ?? [];
+    return images.length > 0 ? images : this.films.playing;
+  }
+
   async start(): Promise<void> {
     await this.load();
     await this.pass(START_MS);

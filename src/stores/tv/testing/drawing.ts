@@ -47,9 +47,20 @@ async function loadReact() {
 
 const { createElement, createRoot } = await loadReact();
 
-export function draw(component: React.ComponentType): { text: () => string; stop: () => void } {
+interface Drawing {
+  text: () => string;
+  /** The sources of all images, the frontmost last. */
+  images: () => string[];
+  stop: () => void;
+}
+
+export function draw(component: React.ComponentType): Drawing {
   const place = document.createElement('div');
   const root = createRoot(place);
   root.render(createElement(component));
-  return { text: () => place.textContent ?? '', stop: () => root.unmount() };
+  return {
+    text: () => place.textContent ?? '',
+    images: () => Array.from(place.querySelectorAll('img'), ({ src }) => src),
+    stop: () => root.unmount(),
+  };
 }

@@ -6,7 +6,7 @@ import type { ImageViewProps } from '../../../platform/views';
 export function ImageView({ source, onLoad }: ImageViewProps) {
   const tell = useEffectEvent(() => onLoad?.());
   useEffect(() => tell(), [source]);
-  return null;
+  return <img src={source} alt="" />;
 }
 
 export const VideoView = () => null;
