@@ -1,8 +1,7 @@
 import { create } from 'zustand';
 
-import { computeBackoffDelay } from '../lib/computeBackoffDelay';
+import { keepTrying } from '../lib/keepTrying';
 import { guarded, guardedSync } from '../lib/guarded';
-import { sleep } from '../lib/sleep';
 import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
 import { hasPairingHistory, type PairingHistorySnapshot } from './pairingHistory';
@@ -115,15 +114,15 @@ async function readStored(): Promise<StoredMode | undefined> {
 async function hydrateLater(): Promise<void> {
   const assumed = useLocalModeStore.getState();
   const hasChanged = () => useLocalModeStore.getState() !== assumed;
-  for (let attempt = 1; ; attempt += 1) {
-    await sleep(computeBackoffDelay({ attempt, ...READ_AGAIN }));
-    if (hasChanged()) return;
-    const stored = await readStored();
-    if (hasChanged()) return;
-    if (!stored) continue;
-    if (resolveStored(stored).mode === 'local') useLocalModeStore.setState({ mode: 'local' });
-    return;
-  }
+  await keepTrying(
+    async () => {
+      const stored = hasChanged() ? undefined : await readStored();
+      if (hasChanged()) return true;
+      if (stored && resolveStored(stored).mode === 'local') useLocalModeStore.setState({ mode: 'local' });
+      return stored !== undefined;
+    },
+    { ...READ_AGAIN, isLater: true },
+  );
 }
 
 function resolveStored({ mode: stored, before }: StoredMode) {

@@ -1,6 +1,5 @@
-import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
+import { keepTrying } from '../../lib/keepTrying';
 import { guarded, guardedSync } from '../../lib/guarded';
-import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService, type MediaCacheService } from '../mediaCacheService';
 import { NavigationEngine } from './NavigationEngine';
@@ -210,11 +209,13 @@ export class MediaController {
 
   /** Again and again while files are missing: the next list may be long in coming. */
   private async download(version: number): Promise<void> {
-    for (let attempt = 1; version === this.version; attempt += 1) {
+    const isOver = () => version !== this.version;
+    await keepTrying(async (attempt) => {
+      if (isOver()) return true;
       const medias = await guarded(log.error, 'Erro em downloads de background', () =>
         this.fetchFiles(version),
       );
-      if (version !== this.version) return;
+      if (isOver()) return true;
       const { rawMedias } = this.playlist;
       const isComplete = rawMedias.every(isOnDisk);
       log.info('Downloads concluídos em background', {
@@ -223,12 +224,9 @@ export class MediaController {
         downloaded: rawMedias.filter(isOnDisk).length,
       });
       if (medias && (isComplete || attempt === 1)) this.playlist.emitDownloadsCompleted(medias);
-      if (isComplete) {
-        this.isFetching = false;
-        return;
-      }
-      await sleep(computeBackoffDelay({ attempt, ...MISSING_FILES_PAUSE }));
-    }
+      if (isComplete) this.isFetching = false;
+      return isComplete;
+    }, MISSING_FILES_PAUSE);
   }
 
   /** First what is missing now or soon, in the order in which it will show; then what is for later, or has changed. */

@@ -6,15 +6,12 @@ import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeReload } from '../safeReload';
 import { screen as theScreen, type Screen } from '../screen';
+import { POST_RELOAD_KEY, RELOAD_TIME_KEY } from './reloadMarks';
 
 const log = getLogger('prepared-restart');
 
 const SHUTDOWN_LIMIT_MS = 10_000;
 const WAKE_UP_LIMIT_MS = 30_000;
-
-/** They tell the next start that it follows a prepared restart. The second holds milliseconds since the epoch. */
-export const POST_RELOAD_KEY = '@quenvaris:post_ota_reload';
-export const RELOAD_TIME_KEY = '@quenvaris:last_reload_timestamp';
 
 /** The screen was at rest, and the logic runs on. Any other failure came before. */
 export class RestartFailed extends Error {}

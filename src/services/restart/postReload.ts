@@ -4,7 +4,7 @@ import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
 import { postUpdateGrace } from './PostUpdateGrace';
-import { POST_RELOAD_KEY, RELOAD_TIME_KEY } from './PreparedRestart';
+import { POST_RELOAD_KEY, RELOAD_TIME_KEY } from './reloadMarks';
 
 const log = getLogger('post-ota-reload');
 

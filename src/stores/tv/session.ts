@@ -1,7 +1,6 @@
 /** The screen's login in the store: where it begins, is renewed and ends, and the one question whether there is one. */
-import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
+import { keepTrying } from '../../lib/keepTrying';
 import { guarded } from '../../lib/guarded';
-import { sleep } from '../../lib/sleep';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { withoutAbsent } from '../../lib/withoutAbsent';
 import type { PairingResult } from '../../services/auth/authTokenResponse';
@@ -13,7 +12,7 @@ import type { TVStoreApi, TVStoreState } from './state';
 
 const log = getLogger('tv-store');
 
-const STORAGE_RETRY = { baseMs: 5_000, maxMs: 600_000 };
+const STORAGE_RETRY = { baseMs: 5_000, maxMs: 600_000, isLater: true };
 
 type Login = Pick<PairingResult, 'token' | 'userId' | 'tvId' | 'expiresAt'>;
 
@@ -56,10 +55,8 @@ export async function storeLogin(store: TVStoreApi, login: PairingResult): Promi
 }
 
 async function storeLater(store: TVStoreApi, login: PairingResult): Promise<void> {
-  for (let attempt = 1; ; attempt += 1) {
-    await sleep(computeBackoffDelay({ attempt, ...STORAGE_RETRY }));
-    if (store.getState().token !== login.token || (await tryToStore(login))) return;
-  }
+  const isStillHeld = () => store.getState().token === login.token;
+  await keepTrying(async () => !isStillHeld() || tryToStore(login), STORAGE_RETRY);
 }
 
 async function tryToStore(login: PairingResult): Promise<boolean> {

@@ -8,8 +8,9 @@ const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Too long for every run: `DAYS=365 npx vitest run src/stores/tv/year.test.ts` spends the whole year. */
+/** Too long for every run: `DAYS=365 npx vitest run src/stores/tv/year.test.ts` spends the whole year, `FROM=100` less. */
 const DAYS = Number(process.env['DAYS'] ?? 0);
+const FROM = Number(process.env['FROM'] ?? 0);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
@@ -96,7 +97,7 @@ test.runIf(DAYS > 0)(
     const medias = numberedPlaylist(3).map((item) => ({ ...item, displayDuration: 3600 }));
     tv.server.sendPlaylist(tv.state.tvId, { medias });
     const names = Object.keys(TROUBLES);
-    for (let day = 0; day < DAYS; day++) {
+    for (let day = FROM; day < DAYS; day++) {
       const midnight = Math.floor(Date.now() / DAY) * DAY;
       // Another hour and another length each time that it comes round.
       await tv.pass(((day * 7) % 12) * HOUR);

@@ -6,6 +6,7 @@ import { sleep } from '../../../lib/sleep';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import type { KeyValueStore, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { POST_RELOAD_KEY } from '../../restart/reloadMarks';
 import { fileKey } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import type { Showing } from '../Showing';
@@ -20,7 +21,6 @@ const RECOVERY_LIMIT_MS = 10_000;
 const RELEASE_PAUSE_MS = 200;
 const PRELOAD_DELAY_MS = 1_000;
 const POST_RELOAD_PAUSE_MS = 2_000;
-const POST_RELOAD_KEY = '@quenvaris:post_ota_reload';
 
 export interface VideoRequest {
   media: Media;

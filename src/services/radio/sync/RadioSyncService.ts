@@ -1,9 +1,8 @@
+import { keepTrying } from '../../../lib/keepTrying';
 import { allDone } from '../../../lib/allDone';
-import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { InTurn } from '../../../lib/InTurn';
-import { sleep } from '../../../lib/sleep';
 import { getLogger } from '../../logging/getLogger';
 import type { RadioDownloader } from '../files/RadioDownloader';
 import type { RadioIndexEntry, RadioProgramme, RadioSnapshot, RadioTelemetry } from '../programme';
@@ -86,9 +85,7 @@ export class RadioSyncService {
 
   /** What the run before has left: completes when the disk has told it, however long that takes. Never rejects. */
   async load(): Promise<void> {
-    for (let attempt = 1; !(await this.turns.run(() => this.readStored())); attempt += 1) {
-      await sleep(computeBackoffDelay({ attempt, ...PAUSE_BETWEEN_READS }));
-    }
+    await keepTrying(() => this.turns.run(() => this.readStored()), PAUSE_BETWEEN_READS);
   }
 
   /** Called at each connection. */

@@ -1,6 +1,7 @@
 import { guarded } from '../../../lib/guarded';
 import { device } from '../../../platform';
 import { getLogger } from '../../../services/logging/getLogger';
+import { POST_RELOAD_KEY } from '../../../services/restart/reloadMarks';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
@@ -14,8 +15,6 @@ import { startWorkers } from '../workers';
 import { flushReports, reportDownloads } from './reports';
 
 const log = getLogger('tv-store');
-
-const POST_OTA_RELOAD_KEY = '@quenvaris:post_ota_reload';
 
 export interface OpenConnection {
   store: TVStoreApi;
@@ -50,10 +49,10 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
 /** A screen that has just been updated tries harder to get its first playlist. */
 async function takePostUpdateFlag({ store }: OpenConnection): Promise<void> {
   await guarded(log.warn, 'Erro ao verificar flag OTA (não crítico)', async () => {
-    if ((await device.storage.get(POST_OTA_RELOAD_KEY)) !== 'true') return;
+    if ((await device.storage.get(POST_RELOAD_KEY)) !== 'true') return;
     log.info('Reload pós-OTA detectado na conexão');
     store.setState({ _isRecentOTAReload: true });
-    await device.storage.remove(POST_OTA_RELOAD_KEY);
+    await device.storage.remove(POST_RELOAD_KEY);
   });
 }
 

@@ -1,6 +1,5 @@
-import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
+import { keepTrying } from '../../../lib/keepTrying';
 import { guarded } from '../../../lib/guarded';
-import { sleep } from '../../../lib/sleep';
 import { getLogger } from '../../../services/logging/getLogger';
 import { playStored } from '../playlist/playStored';
 import { holdsLogin } from '../session';
@@ -8,8 +7,7 @@ import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');
 
-const MOST_LATE_LOOKS = 6;
-const PAUSE_BETWEEN_LOOKS = { baseMs: 5_000, maxMs: 120_000 };
+const LATE_LOOKS = { baseMs: 5_000, maxMs: 120_000, mostAttempts: 6, isLater: true };
 
 /** Shows what the screen played last. Never rejects. */
 export async function restorePlaylist(store: TVStoreApi): Promise<void> {
@@ -28,10 +26,10 @@ export async function lookForNewest(store: TVStoreApi): Promise<void> {
 /** A disk that was too busy for the start has it all the same, and without a network nobody else would ask again. */
 async function lookAgain(store: TVStoreApi): Promise<void> {
   const { _mediaController: controller } = store.getState();
-  for (let attempt = 1; attempt <= MOST_LATE_LOOKS; attempt += 1) {
-    await sleep(computeBackoffDelay({ attempt, ...PAUSE_BETWEEN_LOOKS }));
+  await keepTrying(async () => {
     const { connected, _rawMedias, _mediaController, loadPersistedAuthData } = store.getState();
-    if (connected || _rawMedias.length > 0 || _mediaController !== controller) return;
+    if (connected || _rawMedias.length > 0 || _mediaController !== controller) return true;
     if (await loadPersistedAuthData()) await playStored(store);
-  }
+    return false;
+  }, LATE_LOOKS);
 }
