@@ -65,7 +65,7 @@ function messageOf(health: UpdateHealth, { updateError, currentVersion }: Descri
     case 'checking':
       return 'Verificando se há nova versão…';
     case 'error':
-      return `Não foi possível verificar atualizações (${updateError}). Estado da versão desconhecido.`;
+      return `Não foi possível verificar atualizações (${updateError?.replace(/\.$/, '')}). Estado da versão desconhecido.`;
     case 'offline':
       return 'Sem internet — não é possível verificar se há atualização. A versão exibida pode não ser a mais recente.';
     case 'stale':

@@ -77,8 +77,7 @@ async function findFile(media: Media): Promise<string | null> {
   }
   if (!isOnDisk(media)) {
     log.info('Cache hit via hash index (store stale) — fixing store', { id: media.id });
-    const medias = useTVStore.getState().medias.map((item) => (item.id === media.id ? known : item));
-    useTVStore.setState({ medias });
+    useTVStore.getState()._mediaController?.takeFiles([known]);
   }
   return known.localPath ?? null;
 }

@@ -146,6 +146,14 @@ export class MediaController {
     return this.isKeepingPrevious;
   }
 
+  /** What the disk has for these items, which the list need not have heard of. */
+  takeFiles(medias: readonly Media[]): void {
+    const { playlist } = this;
+    playlist.syncDownloadStateToRaw(medias);
+    // Some may be of a former list, which plays on until the first file of this one is there.
+    this.recalculateFromRawMedias('takeFiles', withFilesOf(playlist.medias, medias));
+  }
+
   getMedias(): Media[] {
     return [...this.playlist.medias];
   }
@@ -242,12 +250,5 @@ export class MediaController {
     const medias = await this.cache.ensureAllDownloaded(wanted, take, 0);
     take(medias);
     return medias;
-  }
-
-  private takeFiles(medias: readonly Media[]): void {
-    const { playlist } = this;
-    playlist.syncDownloadStateToRaw(medias);
-    // Some may be of a former list, which plays on until the first file of this one is there.
-    this.recalculateFromRawMedias('takeFiles', withFilesOf(playlist.medias, medias));
   }
 }
