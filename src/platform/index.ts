@@ -30,10 +30,7 @@ export type * from './storage';
 export * from './transport';
 export type * from './updater';
 
-/**
- * Everything that the player asks of the device it runs on. Every asynchronous call settles.
- * What no feature asks for yet has its interface beside this file, and joins when the first feature needs it.
- */
+/** Everything that the player asks of the device it runs on. Every asynchronous call settles. */
 export interface Device {
   readonly storage: KeyValueStore;
   readonly secureStorage: SecureStore;

@@ -63,12 +63,6 @@ export interface Images {
   clearMemoryCache(): Promise<void>;
 }
 
-/** The pictures that are packed with the application. */
-export interface PackagedImages {
-  /** Makes one ready to be shown at once. */
-  load(name: 'icon' | 'adaptive-icon' | 'splash-icon' | 'favicon'): Promise<void>;
-}
-
 /** Still pictures out of local videos. */
 export interface VideoFrames {
   /** The address of a JPEG that is the caller's from then on, or null when the video has no such frame. */
