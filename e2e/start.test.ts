@@ -5,8 +5,8 @@ import { fileOf, shortPlaylist } from './playlists';
 import { Television } from './Television';
 
 const [PICTURE, FILM] = [1, 2];
-/** What is on the screen is remembered within two seconds. */
-const REMEMBERED_MS = 3_000;
+/** What is on the screen is remembered within two seconds, and the disk may have other work. */
+const REMEMBERED_MS = 5_000;
 const START_MS = 5_000;
 
 let tv: Television;

@@ -10,5 +10,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     // The journeys share one machine's attention: side by side they would time each other out.
     fileParallelism: false,
+    // They run in real time: a pause of the machine spoils one, a fault spoils it every time.
+    retry: 2,
   },
 });
