@@ -1,11 +1,17 @@
 import type { PairingResult } from './auth/authTokenResponse';
-import type { TVOperationalSnapshot } from './websocket/socketTypes';
 
 export interface ReconnectOptions {
   /** For so long after it, another request with the same reason is ignored. */
   cooldownMs?: number;
   immediate?: boolean;
   forceDisconnect?: boolean;
+}
+
+/** What the screen is doing, as status notices and heartbeats report it. */
+export interface TVOperationalSnapshot {
+  operationalState: string;
+  currentMediaId: string | null;
+  isPlaying: boolean;
 }
 
 /** All that the services know of the screen that they work for, and the few things that they may ask of it. */

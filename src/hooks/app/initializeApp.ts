@@ -19,7 +19,7 @@ import { serverClock } from '../../services/serverClock';
 import { detectPostReload } from '../../services/restart/postReload';
 import { configurePairingHistoryProvider, useLocalModeStore } from '../../stores/localModeStore';
 import { useTVStore } from '../../stores/tv/tvStore';
-import { startGuards, startWorkers } from '../../stores/tv/workers';
+import { startGuards, startWorkers } from '../../stores/tv/workers/workers';
 
 const log = getLogger('initialization');
 

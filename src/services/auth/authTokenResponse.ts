@@ -1,6 +1,6 @@
 import { asRecord, asText, isRecord, type JsonObject } from '../../lib/records';
 import { withoutAbsent } from '../../lib/withoutAbsent';
-import { decodeJwtPayload } from '../identity/tvIdFromAuthToken';
+import { decodeJwtPayload } from './decodeJwtPayload';
 
 /** What the server says when it hands the screen its tokens. */
 export interface ParsedAuthTokens {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 
-import { decodeJwtPayload, recoverTvIdFromPersistedToken } from './tvIdFromAuthToken';
+import { decodeJwtPayload } from '../auth/decodeJwtPayload';
+import { recoverTvIdFromPersistedToken } from './tvIdFromAuthToken';
 
 const tokenOf = (payload: string) => `header.${Buffer.from(payload).toString('base64url')}.signature`;
 const tvIdIn = (token: string) =>

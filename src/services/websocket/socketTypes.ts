@@ -13,13 +13,6 @@ export interface SocketEnvelope {
 /** An accepted incoming frame: the envelope and whatever else the server put beside it. */
 export type IncomingMessage = SocketEnvelope & { readonly [key: string]: unknown };
 
-/** What the screen is doing, as status notices and heartbeats report it. */
-export interface TVOperationalSnapshot {
-  operationalState: string;
-  currentMediaId: string | null;
-  isPlaying: boolean;
-}
-
 /** As much of the socket service as those need who work on its connection. */
 export interface SocketLink {
   readonly connection: Connection;

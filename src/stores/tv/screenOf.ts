@@ -1,7 +1,6 @@
 import { resolveVisibleMediaId } from '../../services/proofOfPlay/visualMediaTracker';
-import type { Screen } from '../../services/screen';
-import type { TVOperationalSnapshot } from '../../services/websocket/socketTypes';
-import { renewWhenExpired } from './connection/renewLogin';
+import type { Screen, TVOperationalSnapshot } from '../../services/screen';
+import { renewWhenExpired } from './login/renewLogin';
 import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
@@ -9,7 +8,7 @@ import { useAudioStore } from '../audioStore';
 import { shouldConnectToBackend, useLocalModeStore } from '../localModeStore';
 import { isAllOutOfSchedule, viewOf } from '../shownView';
 import { sendToServer } from './sendToServer';
-import { holdsLogin } from './session';
+import { holdsLogin } from './login/session';
 import type { TVStoreApi, TVStoreState } from './state';
 import { performFactoryReset } from './tvResetService';
 

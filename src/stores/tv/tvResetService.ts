@@ -7,7 +7,7 @@ import { getLogger } from '../../services/logging/getLogger';
 import { pairCodeStorage } from '../../services/pairing/PairCodeStorage';
 import { postUpdateGrace } from '../../services/restart/PostUpdateGrace';
 import type { IncomingMessage } from '../../services/websocket/socketTypes';
-import { forgetOwner } from './pairing/forgetOwner';
+import { forgetOwner } from './login/forgetOwner';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { recordTransition } from './pairing/tvStateMachine';
 import type { TVStoreApi } from './state';

@@ -8,7 +8,7 @@ import { createActions } from './actions';
 import { requestAndShowCode } from './pairing/pairingCode';
 import { screenOf } from './screenOf';
 import { selectAuthenticated, selectCurrentMedia, selectMedias } from './selectors';
-import { renewSession } from './session';
+import { renewSession } from './login/session';
 import { initialState, type TVStore } from './state';
 import { tvStateOf } from './tvState';
 

@@ -1,5 +1,4 @@
-import type { Screen } from '../../screen';
-import type { TVOperationalSnapshot } from '../socketTypes';
+import type { Screen, TVOperationalSnapshot } from '../../screen';
 
 export type TVStatus = 'ONLINE' | 'OFFLINE';
 

@@ -1,6 +1,6 @@
 import type { TvState } from '../../../constants/events';
 import { uptimeMs } from '../../../lib/Stopwatch';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi, TVStoreState } from '../state';
 
 /** A connection that has held for so long is a good one. */

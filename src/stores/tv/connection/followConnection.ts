@@ -6,13 +6,13 @@ import { healthConnectivityTracker } from '../../../services/telemetry/healthCon
 import { type Connection, isOpen } from '../../../services/websocket/connection';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { mirrorPairingCode } from '../pairing/pairingCode';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 import { performFactoryReset } from '../tvResetService';
 import { runOpenSequence } from './openSequence';
-import { flushReports } from './reports';
+import { flushReports } from '../reports';
 import { stopStreaming } from './streaming';
-import { createUnauthorizedHandler } from './unauthorizedHandler';
+import { createUnauthorizedHandler } from '../login/unauthorizedHandler';
 
 const log = getLogger('tv-store');
 

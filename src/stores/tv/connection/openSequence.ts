@@ -7,12 +7,12 @@ import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { useOrientationStore } from '../../orientationStore';
 import { requestAndShowCode } from '../pairing/pairingCode';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
-import { recoverByDevice } from './recoverByDevice';
-import { renewWhenExpired } from './renewLogin';
-import { startWorkers } from '../workers';
-import { flushReports, reportDownloads } from './reports';
+import { recoverByDevice } from '../login/recoverByDevice';
+import { renewWhenExpired } from '../login/renewLogin';
+import { startWorkers } from '../workers/workers';
+import { flushReports, reportDownloads } from '../reports';
 
 const log = getLogger('tv-store');
 

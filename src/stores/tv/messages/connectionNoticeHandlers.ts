@@ -3,7 +3,7 @@ import { asRecord, asText } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import { LogBufferService } from '../../../services/logBuffer';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
-import { renewLogin } from '../connection/renewLogin';
+import { renewLogin } from '../login/renewLogin';
 import { startStreaming, stopStreaming } from '../connection/streaming';
 import type { TVStoreApi } from '../state';
 import { addressedTo, type HandlerTable } from './handlerTable';

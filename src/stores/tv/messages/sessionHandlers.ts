@@ -4,7 +4,7 @@ import { asRecord, asText } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { requestAndShowCode, showPairingCode } from '../pairing/pairingCode';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 import type { HandlerTable } from './handlerTable';
 

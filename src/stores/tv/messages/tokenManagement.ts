@@ -9,7 +9,7 @@ import { getLogger } from '../../../services/logging/getLogger';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { applyPairingResult } from '../pairing/applyPairingResult';
 import { requestAndShowCode, showPairingCode } from '../pairing/pairingCode';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 import { normalizeTvId } from '../tvIds';
 import type { HandlerTable } from './handlerTable';

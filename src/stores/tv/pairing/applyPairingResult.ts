@@ -6,10 +6,10 @@ import { tvIdentityManager } from '../../../services/identity/tvIdentityManager'
 import { getLogger } from '../../../services/logging/getLogger';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
-import { flushReports, tellWhatIsThere } from '../connection/reports';
-import { beginSession, holdsLogin, storeLogin } from '../session';
+import { flushReports, tellWhatIsThere } from '../reports';
+import { beginSession, holdsLogin, storeLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
-import { makeRoomFor } from './forgetOwner';
+import { makeRoomFor } from '../login/forgetOwner';
 import { recordTransition } from './tvStateMachine';
 
 const log = getLogger('apply-pairing-result');

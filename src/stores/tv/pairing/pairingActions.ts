@@ -1,6 +1,6 @@
 import { getLogger } from '../../../services/logging/getLogger';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { PairingActions, TVStoreApi } from '../state';
 import { requestAndShowCode } from './pairingCode';
 

@@ -1,7 +1,7 @@
 /** The store's side of the pairing code, which belongs to the socket's `PairingCodeManager`. */
 import { getLogger } from '../../../services/logging/getLogger';
 import type { ShownPairingCode } from '../../../services/websocket/PairingCodeManager';
-import { recoverByDevice } from '../connection/recoverByDevice';
+import { recoverByDevice } from '../login/recoverByDevice';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');

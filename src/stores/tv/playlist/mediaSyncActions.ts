@@ -8,7 +8,7 @@ import { runMediaRefresh } from '../../../services/playlist/mediaRefreshGate';
 import type { MediaSyncActions, TVStoreApi, TVStoreState } from '../state';
 import { stopTimers } from '../stopTimers';
 import { playStored } from './playStored';
-import { recoverAuthentication } from './playlistAuthRecovery';
+import { recoverAuthentication } from '../login/playlistAuthRecovery';
 
 const log = getLogger('tv-store');
 

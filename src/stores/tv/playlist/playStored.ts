@@ -4,7 +4,7 @@ import type { Media } from '../../../services/media/Media';
 import { isOnDisk } from '../../../services/media/playability';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { persistenceService } from '../../../services/persistenceService';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');

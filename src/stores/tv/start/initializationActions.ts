@@ -12,11 +12,11 @@ import { getAppMode, shouldConnectToBackend } from '../../localModeStore';
 import { createMediaController } from '../playlist/mediaControllerCallbacks';
 import { followConnection } from '../connection/followConnection';
 import { stopStreaming } from '../connection/streaming';
-import { endSession, holdsLogin } from '../session';
+import { endSession, holdsLogin } from '../login/session';
 import type { InitializationActions, TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 import { createPrepareForReload } from './prepareForReload';
-import { loadStoredLogin } from './storedLogin';
+import { loadStoredLogin } from '../login/storedLogin';
 import { lookForNewest, restorePlaylist } from './storedPlaylist';
 
 const log = getLogger('tv-store');

@@ -6,7 +6,7 @@ import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import type { TVStoreApi, TVStoreState } from '../state';
 import { stopTimers } from '../stopTimers';
-import { restWorkers, startWorkers } from '../workers';
+import { restWorkers, startWorkers } from '../workers/workers';
 
 const log = getLogger('tv-store');
 

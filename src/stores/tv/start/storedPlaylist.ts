@@ -2,7 +2,7 @@ import { keepTrying } from '../../../lib/keepTrying';
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
 import { playStored } from '../playlist/playStored';
-import { holdsLogin } from '../session';
+import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');

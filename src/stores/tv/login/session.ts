@@ -1,14 +1,14 @@
 /** The screen's login in the store: where it begins, is renewed and ends, and the one question whether there is one. */
-import { keepTrying } from '../../lib/keepTrying';
-import { guarded } from '../../lib/guarded';
-import { uptimeMs } from '../../lib/Stopwatch';
-import { withoutAbsent } from '../../lib/withoutAbsent';
-import type { PairingResult } from '../../services/auth/authTokenResponse';
-import { getLogger } from '../../services/logging/getLogger';
-import { mediaCacheService } from '../../services/mediaCacheService';
-import { persistenceService } from '../../services/persistenceService';
-import { useLocalModeStore } from '../localModeStore';
-import type { TVStoreApi, TVStoreState } from './state';
+import { keepTrying } from '../../../lib/keepTrying';
+import { guarded } from '../../../lib/guarded';
+import { uptimeMs } from '../../../lib/Stopwatch';
+import { withoutAbsent } from '../../../lib/withoutAbsent';
+import type { PairingResult } from '../../../services/auth/authTokenResponse';
+import { getLogger } from '../../../services/logging/getLogger';
+import { mediaCacheService } from '../../../services/mediaCacheService';
+import { persistenceService } from '../../../services/persistenceService';
+import { useLocalModeStore } from '../../localModeStore';
+import type { TVStoreApi, TVStoreState } from '../state';
 
 const log = getLogger('tv-store');
 

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { current } from '../../platform/current';
-import { getLogger } from '../../services/logging/getLogger';
-import { getLogContext } from '../../services/logging/logContext';
-import { metricsBatcher } from '../../services/metricsBatcher';
-import { batchQueueService } from '../../services/queue/batchQueueService';
-import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
-import { healthEventBatcher } from '../../services/telemetry/healthEventBatcher';
-import { systemEventBatcher } from '../../services/telemetry/systemEventBatcher';
-import { useTVStore } from './tvStore';
+import { current } from '../../../platform/current';
+import { getLogger } from '../../../services/logging/getLogger';
+import { getLogContext } from '../../../services/logging/logContext';
+import { metricsBatcher } from '../../../services/metricsBatcher';
+import { batchQueueService } from '../../../services/queue/batchQueueService';
+import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
+import { healthEventBatcher } from '../../../services/telemetry/healthEventBatcher';
+import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
+import { useTVStore } from '../tvStore';
 import { forgetAccount, restWorkers, startWorkers } from './workers';
 
 const MINE = 'former-owner';

@@ -1,14 +1,14 @@
 /** What a connected screen tells the server of its media, its picture and its radio. */
-import { EVENT } from '../../../constants/events';
-import { guarded, guardedSync } from '../../../lib/guarded';
-import { getLogger } from '../../../services/logging/getLogger';
-import { getStaleUrlRecoveryService } from '../../../services/playlist/staleUrlRecovery';
-import { mediaCacheService } from '../../../services/mediaCacheService';
-import { batchQueueService } from '../../../services/queue/batchQueueService';
-import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
-import { sendRadioState } from '../../../services/radio/radioService';
-import { useOrientationStore } from '../../orientationStore';
-import type { TVStoreApi } from '../state';
+import { EVENT } from '../../constants/events';
+import { guarded, guardedSync } from '../../lib/guarded';
+import { getLogger } from '../../services/logging/getLogger';
+import { getStaleUrlRecoveryService } from '../../services/playlist/staleUrlRecovery';
+import { mediaCacheService } from '../../services/mediaCacheService';
+import { batchQueueService } from '../../services/queue/batchQueueService';
+import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
+import { sendRadioState } from '../../services/radio/radioService';
+import { useOrientationStore } from '../orientationStore';
+import type { TVStoreApi } from './state';
 
 const log = getLogger('tv-store');
 

@@ -1,7 +1,7 @@
 import { evaluateUnpair } from '../../../services/auth/despareamentoGuard';
 import { isPastWithSkew, tokenLifecycle } from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
-import { endSession, holdsLogin } from '../session';
+import { endSession, holdsLogin } from './session';
 import type { TVStoreApi } from '../state';
 import { recoverByDevice } from './recoverByDevice';
 

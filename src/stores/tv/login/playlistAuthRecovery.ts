@@ -2,7 +2,7 @@ import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { getLogger } from '../../../services/logging/getLogger';
-import { renewLogin } from '../connection/renewLogin';
+import { renewLogin } from './renewLogin';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 

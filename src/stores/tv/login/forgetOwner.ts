@@ -3,10 +3,10 @@ import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
 import { persistenceService } from '../../../services/persistenceService';
 import { useLocalModeStore } from '../../localModeStore';
-import { endSession } from '../session';
+import { endSession } from './session';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
-import { forgetAccount } from '../workers';
+import { forgetAccount } from '../workers/workers';
 
 const log = getLogger('tv-factory-reset');
 

@@ -3,8 +3,8 @@ import { guarded } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
-import { makeRoomFor } from '../pairing/forgetOwner';
-import { beginSession, storeLogin } from '../session';
+import { makeRoomFor } from './forgetOwner';
+import { beginSession, storeLogin } from './session';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');

@@ -1,53 +1,53 @@
 /** Everything that lives as long as the player: each starts, rests and forgets through its one row here. */
-import { guarded } from '../../lib/guarded';
-import { SingleFlight } from '../../lib/SingleFlight';
-import { tokenRefreshServiceLifecycle } from '../../services/auth/tokenRefreshServiceLifecycle';
-import { continuousLogBatcher } from '../../services/continuousLogBatcher';
-import { hydrateMaintenanceMode } from '../../services/deviceControl/maintenanceMode';
-import { deviceTelemetryService } from '../../services/deviceTelemetryService';
-import { installGlobalErrorHandler } from '../../services/globalErrorHandler';
-import { healthCheckService } from '../../services/HealthCheckService';
-import { LogBufferService } from '../../services/logBuffer';
-import { localUploadTransport } from '../../services/localUpload/localUploadTransport';
-import { getLogger } from '../../services/logging/getLogger';
-import { resetLogSession } from '../../services/logging/logContext';
-import { mediaCacheService } from '../../services/mediaCacheService';
-import { metricsBatcher } from '../../services/metricsBatcher';
-import { resumePendingNativeUpdate } from '../../services/nativeUpdateService';
-import { observabilityLogger } from '../../services/observabilityLogger';
-import { pairingPolling } from '../../services/pairing/PairingPolling';
-import { stuckStateWatchdog } from '../../services/pairing/StuckStateWatchdog';
-import { batchQueueService } from '../../services/queue/batchQueueService';
-import { downloadEventQueueService } from '../../services/queue/downloadEventQueueService';
-import { radioWorker } from '../../services/radio/radioWorker';
-import { keyStack } from '../../services/remoteControl/KeyStack';
-import { performOTACleanup } from '../../services/restart/otaCleanup';
-import { scheduledReloadServiceLifecycle } from '../../services/scheduledReloadServiceLifecycle';
-import { configureResilienceSupervisor } from '../../services/supervision/recovery/configureResilienceSupervisor';
-import { configureDegradationSource } from '../../services/supervision/degradationPolicy';
+import { guarded } from '../../../lib/guarded';
+import { SingleFlight } from '../../../lib/SingleFlight';
+import { tokenRefreshServiceLifecycle } from '../../../services/auth/tokenRefreshServiceLifecycle';
+import { continuousLogBatcher } from '../../../services/continuousLogBatcher';
+import { hydrateMaintenanceMode } from '../../../services/deviceControl/maintenanceMode';
+import { deviceTelemetryService } from '../../../services/deviceTelemetryService';
+import { installGlobalErrorHandler } from '../../../services/globalErrorHandler';
+import { healthCheckService } from '../../../services/HealthCheckService';
+import { LogBufferService } from '../../../services/logBuffer';
+import { localUploadTransport } from '../../../services/localUpload/localUploadTransport';
+import { getLogger } from '../../../services/logging/getLogger';
+import { resetLogSession } from '../../../services/logging/logContext';
+import { mediaCacheService } from '../../../services/mediaCacheService';
+import { metricsBatcher } from '../../../services/metricsBatcher';
+import { resumePendingNativeUpdate } from '../../../services/nativeUpdateService';
+import { observabilityLogger } from '../../../services/observabilityLogger';
+import { pairingPolling } from '../../../services/pairing/PairingPolling';
+import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
+import { batchQueueService } from '../../../services/queue/batchQueueService';
+import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
+import { radioWorker } from '../../../services/radio/radioWorker';
+import { keyStack } from '../../../services/remoteControl/KeyStack';
+import { performOTACleanup } from '../../../services/restart/otaCleanup';
+import { scheduledReloadServiceLifecycle } from '../../../services/scheduledReloadServiceLifecycle';
+import { configureResilienceSupervisor } from '../../../services/supervision/recovery/configureResilienceSupervisor';
+import { configureDegradationSource } from '../../../services/supervision/degradationPolicy';
 import {
   backgroundDeadmanSwitch,
   kioskGuard,
   livenessWatchdog,
   screenKeeper,
-} from '../../services/supervision/guards';
-import { ensureNativeWatchdog } from '../../services/supervision/nativeWatchdogBridge';
-import { followNetworkStatus } from '../../services/network/networkStatus';
-import { initSafeMode, isSafeModeActive } from '../../services/supervision/recovery/safeMode';
-import { healthEventBatcher } from '../../services/telemetry/healthEventBatcher';
-import { systemEventBatcher } from '../../services/telemetry/systemEventBatcher';
-import type { BatchUploader } from '../../services/telemetry/uploads/BatchUploader';
-import { updateManagerRuntime } from '../../services/updates/updateManagerRuntime';
-import { forgetAudioSettings } from '../audioStore';
-import { useDebugStore } from '../debugStore';
-import { useOrientationStore } from '../orientationStore';
-import { startRemoteInput } from '../remoteInput/startRemoteInput';
-import { useUSBPlaylistStore } from '../usbPlaylistStore';
-import { followAppLifecycle } from './connection/followAppLifecycle';
-import { followAppMode } from './connection/followAppMode';
-import { followNetwork } from './connection/followNetwork';
-import { forgetMedia } from './playlist/forgetMedia';
-import type { TVStoreApi } from './state';
+} from '../../../services/supervision/guards';
+import { ensureNativeWatchdog } from '../../../services/supervision/nativeWatchdogBridge';
+import { followNetworkStatus } from '../../../services/network/networkStatus';
+import { initSafeMode, isSafeModeActive } from '../../../services/supervision/recovery/safeMode';
+import { healthEventBatcher } from '../../../services/telemetry/healthEventBatcher';
+import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
+import type { BatchUploader } from '../../../services/telemetry/uploads/BatchUploader';
+import { updateManagerRuntime } from '../../../services/updates/updateManagerRuntime';
+import { forgetAudioSettings } from '../../audioStore';
+import { useDebugStore } from '../../debugStore';
+import { useOrientationStore } from '../../orientationStore';
+import { startRemoteInput } from '../../remoteInput/startRemoteInput';
+import { useUSBPlaylistStore } from '../../usbPlaylistStore';
+import { followAppLifecycle } from './followAppLifecycle';
+import { followAppMode } from './followAppMode';
+import { followNetwork } from './followNetwork';
+import { forgetMedia } from './forgetMedia';
+import type { TVStoreApi } from '../state';
 
 const log = getLogger('workers');
 

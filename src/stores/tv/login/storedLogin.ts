@@ -1,7 +1,7 @@
 import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../../services/logging/getLogger';
 import { persistenceService } from '../../../services/persistenceService';
-import { beginSession, holdsLogin } from '../session';
+import { beginSession, holdsLogin } from './session';
 import type { TVStoreApi, TVStoreState } from '../state';
 
 const log = getLogger('tv-store');
