@@ -1,6 +1,14 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -23,22 +31,23 @@ export function run(program, args, env = {}) {
   return result.status ?? 1;
 }
 
-/** Installs the packages when they are missing or no longer those of the lock file. */
+/** Installs the packages when they are missing or no longer those of the lock file and of the patches to them. */
 export function ensurePackages() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
     giveUp(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`);
   }
-  const lock = createHash('sha256')
-    .update(readFileSync(path.join(root, 'package-lock.json')))
-    .digest('hex');
+  const hash = createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json')));
+  const patches = path.join(root, 'patches');
+  for (const name of readdirSync(patches).sort()) hash.update(readFileSync(path.join(patches, name)));
+  const wanted = hash.digest('hex');
   const modules = path.join(root, 'node_modules');
   const stamp = path.join(modules, '.cache', 'installed-lock');
   const { dependencies, devDependencies } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
   const isWhole = Object.keys({ ...dependencies, ...devDependencies }).every((name) =>
     existsSync(path.join(modules, name)),
   );
-  if (isWhole && existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  if (isWhole && existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
 
   console.log('Installing packages...');
   // Without a network npm would try for minutes.
@@ -47,7 +56,7 @@ export function ensurePackages() {
     giveUp('The packages could not be installed: npm says why above. They need a network, this once.');
   }
   mkdirSync(path.dirname(stamp), { recursive: true });
-  writeFileSync(stamp, lock);
+  writeFileSync(stamp, wanted);
 }
 
 function findProgram(names) {
