@@ -9,10 +9,25 @@ export interface WallTime {
   minutes: number;
 }
 
+const HOUR_MS = 3_600_000;
+
+/**
+ * The hours from UTC in the zones for which Brazil has abolished summer time in 2019. Android 9 and older don't know that:
+ * from November to February, their clock is one hour ahead of the shop's.
+ */
+const WITHOUT_SUMMER_TIME: Partial<Record<string, number>> = {
+  'America/Sao_Paulo': -3,
+  'Brazil/East': -3,
+  'America/Campo_Grande': -4,
+  'America/Cuiaba': -4,
+};
+
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 /** In that time zone; in UTC with one that the device doesn't know. */
 export function wallTime(instant: number, zone: string): WallTime {
+  const hours = WITHOUT_SUMMER_TIME[zone];
+  if (hours !== undefined) return wallTime(instant + hours * HOUR_MS, UTC);
   const [, weekday = '', hour, minute] = /^(\w+)\D+(\d+):(\d+)/.exec(formatFor(zone).format(instant)) ?? [];
   // Some devices call midnight 24.
   return {

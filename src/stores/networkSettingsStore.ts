@@ -47,6 +47,7 @@ interface NetworkSettingsActions {
   connectToNetwork: (ssid: string, password: string, isHidden?: boolean) => Promise<WifiConnectResult>;
   openWifiSettings: () => Promise<boolean>;
   openLocationSettings: () => Promise<boolean>;
+  openOwnSettings: () => Promise<boolean>;
   toggleWifi: (enabled: boolean) => Promise<boolean>;
   disconnect: () => Promise<boolean>;
   selectNetwork: (network: WifiNetwork) => void;
@@ -87,7 +88,7 @@ const NO_SELECTION = {
   error: null,
 } satisfies Partial<NetworkSettingsState>;
 
-const LOCATION_OFF = 'Location service is turned off';
+export const LOCATION_OFF = 'Location service is turned off';
 
 /** What the panel with the network settings shows. Nothing of it is stored, least of all a password. */
 export const useNetworkSettingsStore = create<NetworkSettingsStore>()((set, get) => {
@@ -226,6 +227,8 @@ export const useNetworkSettingsStore = create<NetworkSettingsStore>()((set, get)
       log.info('Opening system Location settings');
       return service.openLocationSettings();
     },
+
+    openOwnSettings: () => service.openOwnSettings(),
 
     toggleWifi: (enabled) => service.setWifiEnabled(enabled),
 

@@ -1,11 +1,14 @@
-import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import type { Ref } from 'react';
+import { ActivityIndicator, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
+import type { FocusNeighbours } from '../../platform/views';
 import { FittedText } from '../FittedText';
 import { FocusableButton } from '../FocusableButton';
 
 interface AdminButtonProps {
+  ref?: Ref<View> | undefined;
   text: string;
   /** What it reads to screen readers, when that is more than its text. */
   label?: string;
@@ -17,12 +20,14 @@ interface AdminButtonProps {
   /** Stands in place of the text. */
   isBusy?: boolean;
   hasTVPreferredFocus?: boolean;
+  neighbours?: FocusNeighbours;
   style?: StyleProp<ViewStyle>;
   /** Besides the frame that every button gets with the focus. */
   focusedStyle?: StyleProp<ViewStyle>;
 }
 
 export function AdminButton({
+  ref,
   text,
   label = text,
   hint,
@@ -31,15 +36,18 @@ export function AdminButton({
   isResting = false,
   isBusy = false,
   hasTVPreferredFocus = false,
+  neighbours = {},
   style,
   focusedStyle,
 }: AdminButtonProps) {
   const styles = useFittedStyles(createStyles);
   return (
     <FocusableButton
+      ref={ref}
       label={label}
       hint={hint}
       hasTVPreferredFocus={hasTVPreferredFocus}
+      neighbours={neighbours}
       onPress={isResting ? () => undefined : onPress}
       style={[styles.button, { backgroundColor: color }, isResting && styles.resting, style]}
       focusedStyle={[styles.focused, focusedStyle]}

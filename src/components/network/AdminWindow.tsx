@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { Animated, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { Animated, type StyleProp, StyleSheet, useWindowDimensions, type ViewStyle } from 'react-native';
 
 import { useMountTransition } from '../../hooks/useMountTransition';
-import { FocusWindow } from '../../platform/views';
+import { FocusWindow } from '../FocusWindow';
 
 interface AdminWindowProps {
   /** What it reads to screen readers. */
@@ -16,13 +16,13 @@ interface AdminWindowProps {
 /** Covers the whole screen, and keeps the focus until it is gone. */
 export function AdminWindow({ label, entrance, style, children }: AdminWindowProps) {
   const { progress } = useMountTransition(true);
+  const { height } = useWindowDimensions();
   const arrival =
     entrance === 'fade'
       ? { opacity: progress }
-      : {
-          transform: [
-            { translateY: progress.interpolate({ inputRange: [0, 1], outputRange: ['100%', '0%'] }) },
-          ],
+      : // Not in percent, of which Android's animations make nothing at all.
+        {
+          transform: [{ translateY: progress.interpolate({ inputRange: [0, 1], outputRange: [height, 0] }) }],
         };
   return (
     <FocusWindow aria-label={label} style={StyleSheet.absoluteFill}>

@@ -1,6 +1,7 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
+import { UNCROPPED } from '../../constants/picture';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import type { WifiNetwork } from '../../services/network/wifiNetwork';
 import { FittedText } from '../FittedText';
@@ -13,8 +14,6 @@ const ROWS_WITHOUT_HINT = 5;
 
 interface NetworkListScreenProps {
   visible: boolean;
-  /** The dialog lies over it. */
-  isCovered?: boolean;
   /** In the order in which they are listed. */
   networks: readonly WifiNetwork[];
   isScanning: boolean;
@@ -29,7 +28,6 @@ export default function NetworkListScreen({ visible, ...list }: NetworkListScree
 }
 
 function NetworkList({
-  isCovered = false,
   networks,
   isScanning,
   onNetworkSelect,
@@ -40,61 +38,58 @@ function NetworkList({
   const { length: count } = networks;
   return (
     <AdminWindow label="Redes Disponiveis" entrance="slide" style={styles.screen}>
-      <View style={styles.header}>
-        <AdminButton
-          text="← Voltar"
-          label="Voltar"
-          hasTVPreferredFocus={count === 0 && isScanning}
-          onPress={onClose}
-        />
-        <FittedText role="heading" style={styles.title}>
-          {`Redes Disponiveis${count > 0 ? ` (${count})` : ''}`}
-        </FittedText>
-        <AdminButton
-          text="🔄 Atualizar"
-          label={isScanning ? 'Buscando...' : 'Atualizar lista'}
-          isBusy={isScanning}
-          isResting={isScanning}
-          onPress={onRefresh}
-          style={styles.refresh}
-        />
-      </View>
-      {count > 0 ? (
-        // Another number of networks is another list: it begins at its top again.
-        <NetworkRows
-          key={count}
-          networks={networks}
-          isCovered={isCovered}
-          onNetworkSelect={onNetworkSelect}
-        />
-      ) : (
-        <View style={styles.empty}>
-          {isScanning ? (
-            <>
-              <ActivityIndicator size="large" color={ADMIN_COLORS.ACCENT_LIGHT} />
-              <FittedText style={styles.message}>Buscando redes WiFi...</FittedText>
-              <FittedText style={styles.advice}>Isso pode levar alguns segundos</FittedText>
-            </>
-          ) : (
-            <>
-              <FittedText style={styles.sign}>📡</FittedText>
-              <FittedText style={styles.message}>Nenhuma rede encontrada</FittedText>
-              <FittedText style={styles.advice}>
-                Verifique se o WiFi esta ativado e se as permissoes de localizacao estao habilitadas
-              </FittedText>
-              <AdminButton
-                text="🔄 Tentar Novamente"
-                color={ADMIN_COLORS.ACCENT_DARK}
-                hasTVPreferredFocus
-                onPress={onRefresh}
-              />
-            </>
-          )}
+      <View style={UNCROPPED}>
+        <View style={styles.header}>
+          <AdminButton
+            text="← Voltar"
+            label="Voltar"
+            hasTVPreferredFocus={count === 0 && isScanning}
+            onPress={onClose}
+          />
+          <FittedText role="heading" style={styles.title}>
+            {`Redes Disponiveis${count > 0 ? ` (${count})` : ''}`}
+          </FittedText>
+          <AdminButton
+            text="🔄 Atualizar"
+            label={isScanning ? 'Buscando...' : 'Atualizar lista'}
+            isBusy={isScanning}
+            isResting={isScanning}
+            onPress={onRefresh}
+            style={styles.refresh}
+          />
         </View>
-      )}
-      {count > ROWS_WITHOUT_HINT ? (
-        <FittedText style={styles.hint}>Use ▲▼ para navegar entre as redes</FittedText>
-      ) : null}
+        {count > 0 ? (
+          // Another number of networks is another list: it begins at its top again.
+          <NetworkRows key={count} networks={networks} onNetworkSelect={onNetworkSelect} />
+        ) : (
+          <View style={styles.empty}>
+            {isScanning ? (
+              <>
+                <ActivityIndicator size="large" color={ADMIN_COLORS.ACCENT_LIGHT} />
+                <FittedText style={styles.message}>Buscando redes WiFi...</FittedText>
+                <FittedText style={styles.advice}>Isso pode levar alguns segundos</FittedText>
+              </>
+            ) : (
+              <>
+                <FittedText style={styles.sign}>📡</FittedText>
+                <FittedText style={styles.message}>Nenhuma rede encontrada</FittedText>
+                <FittedText style={styles.advice}>
+                  Verifique se o WiFi esta ativado e se as permissoes de localizacao estao habilitadas
+                </FittedText>
+                <AdminButton
+                  text="🔄 Tentar Novamente"
+                  color={ADMIN_COLORS.ACCENT_DARK}
+                  hasTVPreferredFocus
+                  onPress={onRefresh}
+                />
+              </>
+            )}
+          </View>
+        )}
+        {count > ROWS_WITHOUT_HINT ? (
+          <FittedText style={styles.hint}>Use ▲▼ para navegar entre as redes</FittedText>
+        ) : null}
+      </View>
     </AdminWindow>
   );
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
@@ -7,6 +7,7 @@ import { getLogger } from '../../services/logging/getLogger';
 import type { WifiNetwork } from '../../services/network/wifiNetwork';
 import { FittedText } from '../FittedText';
 import { FocusableButton } from '../FocusableButton';
+import { FocusList } from '../FocusList';
 import SignalStrengthIcon from './SignalStrengthIcon';
 
 const log = getLogger('network-list-screen');
@@ -15,28 +16,23 @@ const identityOf = ({ BSSID, SSID }: WifiNetwork, index: number) => `network-${B
 
 interface NetworkRowsProps {
   networks: readonly WifiNetwork[];
-  /** A dialog about one of them lies over the list. */
-  isCovered: boolean;
   onNetworkSelect: (network: WifiNetwork) => void;
 }
 
-export function NetworkRows({ networks, isCovered, onNetworkSelect }: NetworkRowsProps) {
+export function NetworkRows({ networks, onNetworkSelect }: NetworkRowsProps) {
   const styles = useFittedStyles(createListStyles);
-  const [highlighted, setHighlighted] = useState(0);
   // Not whatever comes first after a new scan: the focus must not move under the thumb that is about to press OK. After
-  // the dialog it comes back to the network that the dialog was about; left alone, Android gives it to the screen below.
+  // the dialog it comes back to the network that the dialog was about.
   const [preferred, setPreferred] = useState(() => networks[0] && identityOf(networks[0], 0));
   return (
-    <ScrollView style={styles.list} contentContainerStyle={styles.rows}>
+    <FocusList style={styles.list} contentContainerStyle={styles.rows}>
       {networks.map((network, index) => {
         const identity = identityOf(network, index);
         return (
           <NetworkRow
             key={identity}
             network={network}
-            isHighlighted={index === highlighted}
-            hasTVPreferredFocus={!isCovered && identity === preferred}
-            onFocus={() => setHighlighted(index)}
+            hasTVPreferredFocus={identity === preferred}
             onPress={() => {
               log.info('Network selected', { SSID: network.SSID });
               setPreferred(identity);
@@ -45,19 +41,17 @@ export function NetworkRows({ networks, isCovered, onNetworkSelect }: NetworkRow
           />
         );
       })}
-    </ScrollView>
+    </FocusList>
   );
 }
 
 interface NetworkRowProps {
   network: WifiNetwork;
-  isHighlighted: boolean;
   hasTVPreferredFocus: boolean;
-  onFocus: () => void;
   onPress: () => void;
 }
 
-function NetworkRow({ network, isHighlighted, ...control }: NetworkRowProps) {
+function NetworkRow({ network, ...control }: NetworkRowProps) {
   const { styles, iconSize } = useFittedStyles(createRowStyles);
   const { SSID, signalPercentage, signalQuality, band, isSecure, isConnected } = network;
   const label = [
@@ -70,28 +64,33 @@ function NetworkRow({ network, isHighlighted, ...control }: NetworkRowProps) {
     <FocusableButton
       {...control}
       label={label}
-      style={[styles.row, isConnected && styles.connected, isHighlighted && styles.highlighted]}
+      style={[styles.row, isConnected && styles.connected]}
+      focusedStyle={styles.highlighted}
     >
-      <SignalStrengthIcon quality={signalQuality} size={iconSize} isSecure={isSecure} />
-      <View style={styles.texts}>
-        <View style={styles.title}>
-          <FittedText
-            numberOfLines={1}
-            style={[
-              styles.name,
-              isConnected && styles.connectedName,
-              isHighlighted && styles.highlightedName,
-            ]}
-          >
-            {SSID}
-          </FittedText>
-          {isConnected ? <FittedText style={styles.badge}>Conectado</FittedText> : null}
-        </View>
-        <FittedText style={styles.details}>
-          {`${signalPercentage}% | ${band} | ${isSecure ? '🔒 Protegida' : 'Aberta'}`}
-        </FittedText>
-      </View>
-      <FittedText style={[styles.name, isHighlighted && styles.highlightedName]}>▸</FittedText>
+      {(isFocused) => (
+        <>
+          <SignalStrengthIcon quality={signalQuality} size={iconSize} isSecure={isSecure} />
+          <View style={styles.texts}>
+            <View style={styles.title}>
+              <FittedText
+                numberOfLines={1}
+                style={[
+                  styles.name,
+                  isConnected && styles.connectedName,
+                  isFocused && styles.highlightedName,
+                ]}
+              >
+                {SSID}
+              </FittedText>
+              {isConnected ? <FittedText style={styles.badge}>Conectado</FittedText> : null}
+            </View>
+            <FittedText style={styles.details}>
+              {`${signalPercentage}% | ${band} | ${isSecure ? '🔒 Protegida' : 'Aberta'}`}
+            </FittedText>
+          </View>
+          <FittedText style={[styles.name, isFocused && styles.highlightedName]}>▸</FittedText>
+        </>
+      )}
     </FocusableButton>
   );
 }

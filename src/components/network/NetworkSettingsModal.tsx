@@ -1,12 +1,14 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import {
+  LOCATION_OFF,
   selectCapabilities,
   selectCurrentConnection,
   selectError,
+  selectHasLocationPermission,
   selectIsConnecting,
   selectIsFeatureAvailable,
   selectIsNetworkListVisible,
@@ -19,6 +21,7 @@ import {
   useNetworkSettingsStore,
 } from '../../stores/networkSettingsStore';
 import { FittedText } from '../FittedText';
+import { FocusList } from '../FocusList';
 import { usePanelKeys } from '../remoteControl/usePanelKeys';
 import { AdminButton } from './AdminButton';
 import { AdminWindow } from './AdminWindow';
@@ -96,7 +99,7 @@ function Panel() {
           />
         </View>
         <ErrorBanner />
-        <ScrollView bounces={false} overScrollMode="never" contentContainerStyle={styles.content}>
+        <FocusList bounces={false} overScrollMode="never" contentContainerStyle={styles.content}>
           <CurrentConnectionCard
             connection={connection}
             capabilities={capabilities}
@@ -124,7 +127,7 @@ function Panel() {
               onPress={leaveNetwork}
             />
           ) : null}
-        </ScrollView>
+        </FocusList>
         <FittedText style={styles.footer}>Android 9 (Pie) ou anterior - Controle total disponivel</FittedText>
       </View>
     </AdminWindow>
@@ -134,16 +137,21 @@ function Panel() {
 function ErrorBanner() {
   const styles = useFittedStyles(createStyles);
   const error = useNetworkSettingsStore(selectError);
+  const hasPermission = useNetworkSettingsStore(selectHasLocationPermission);
   const isFeatureAvailable = useNetworkSettingsStore(selectIsFeatureAvailable);
   if (!error || !isFeatureAvailable) return null;
-  const isLocationError = /location|localizacao/i.test(error);
+  const { openLocationSettings, openOwnSettings } = actions();
+  const isLocationOff = error === LOCATION_OFF;
   return (
     <View role="alert" style={styles.banner}>
       <FittedText style={styles.bannerText}>
-        {isLocationError ? 'Servico de Localizacao desligado. Ligue nas Configuracoes do Android.' : error}
+        {isLocationOff ? 'Servico de Localizacao desligado. Ligue nas Configuracoes do Android.' : error}
       </FittedText>
-      {isLocationError ? (
-        <AdminButton text="Abrir Config. Localizacao" onPress={() => void actions().openLocationSettings()} />
+      {isLocationOff ? (
+        <AdminButton text="Abrir Config. Localizacao" onPress={() => void openLocationSettings()} />
+      ) : null}
+      {!isLocationOff && !hasPermission ? (
+        <AdminButton text="Abrir Permissoes" onPress={() => void openOwnSettings()} />
       ) : null}
     </View>
   );
@@ -155,12 +163,11 @@ function List({ visible, isCovered }: { visible: boolean; isCovered: boolean }) 
   const isScanning = useNetworkSettingsStore(selectIsScanning);
   const isConnecting = useNetworkSettingsStore(selectIsConnecting);
   const [shown, setShown] = useState(networks);
-  // New rows want the focus. Under the dialog they would take it from whoever types a password.
+  // The row that the dialog is about stays in its place: the focus comes back to it.
   if (!isCovered && shown !== networks) setShown(networks);
   return (
     <NetworkListScreen
       visible={visible}
-      isCovered={isCovered}
       networks={shown}
       // An open network is joined without a dialog: nothing else tells that the press has counted.
       isScanning={isScanning || isConnecting}

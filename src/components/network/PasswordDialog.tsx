@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
@@ -8,9 +8,6 @@ import type { WifiNetwork } from '../../services/network/wifiNetwork';
 import { FittedText } from '../FittedText';
 import { AdminButton } from './AdminButton';
 import { AdminWindow } from './AdminWindow';
-
-/** A field that takes the focus while the dialog still arrives can lose it again. */
-const FOCUS_DELAY_MS = 300;
 
 interface PasswordDialogProps {
   visible: boolean;
@@ -58,27 +55,22 @@ function Entry({
   onOpenSettings,
 }: FormProps) {
   const styles = useFittedStyles(createStyles);
-  const field = useRef<TextInput>(null);
   const [isFocused, setFocused] = useState(false);
-  /** Android takes the focus from a field whose keyboard says "done", and gives it to whatever lies under the dialog. */
+  /** Android takes the focus from a field whose keyboard says "done", and gives it to the first control on the screen. */
   const [isTyped, setTyped] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS);
-    return () => clearTimeout(timer);
-  }, []);
   return (
     <>
       <FittedText style={styles.text}>Senha:</FittedText>
       <TextInput
-        ref={field}
+        autoFocus
         aria-label="Senha"
         value={password}
-        onChangeText={onPasswordChange}
-        onSubmitEditing={() => setTyped(true)}
-        onFocus={() => {
-          setFocused(true);
+        onChangeText={(text) => {
           setTyped(false);
+          onPasswordChange(text);
         }}
+        onSubmitEditing={() => setTyped(true)}
+        onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
         readOnly={isConnecting}
         secureTextEntry
@@ -134,7 +126,7 @@ function createStyles(fit: Fit) {
   return StyleSheet.create({
     backdrop: { alignItems: 'center', justifyContent: 'center', backgroundColor: ADMIN_COLORS.SCRIM_SOFT },
     dialog: {
-      width: '70%',
+      width: '90%',
       maxWidth: fit(1400),
       gap: fit(24),
       padding: fit(48),
@@ -178,7 +170,7 @@ function createStyles(fit: Fit) {
       lineHeight: fit(46),
       textAlign: 'center',
     },
-    buttons: { flexDirection: 'row', gap: fit(32) },
-    button: { flex: 1 },
+    buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: fit(32) },
+    button: { flexGrow: 1 },
   });
 }

@@ -21,6 +21,7 @@ beforeEach(() => {
   device.intents.androidApiLevel = 28;
   device.network.change({ isConnected: true });
   device.wifi.heal();
+  device.wifi.isLocationOn = true;
   device.wifi.joined = 'Loja';
   device.wifi.networks = [
     { SSID: 'Loja', level: -45, frequency: 5180, capabilities: PROTECTED, password: 'segredo' },
@@ -174,11 +175,10 @@ const leaveFor = async (ms: number) => {
 };
 
 test('with the location service off it scans again when somebody comes back from the settings', async () => {
-  device.wifi.fail('rescan', { error: 'Location service is turned off' });
-  device.wifi.fail('lastScan', { error: 'Location service is turned off' });
+  device.wifi.isLocationOn = false;
   await open();
   expect(shows('Servico de Localizacao desligado. Ligue nas Configuracoes do Android.')).toBe(true);
-  device.wifi.heal();
+  device.wifi.isLocationOn = true;
   await leaveFor(400);
   expect(useNetworkSettingsStore.getState().networks).toEqual([]);
   await leaveFor(2000);
@@ -199,6 +199,10 @@ test('a refused permission is asked for twice, and not again when the question i
   await open();
   await pass(60_000);
   expect(device.permissions.questions).toBe(2);
+  expect(screen.getByRole('alert').textContent).toContain('Permissao de localizacao necessaria');
+  await press('Abrir Permissoes');
+  expect(device.intents.opened.at(-1)).toBe('own settings');
+  await act(async () => device.applicationState.change('active'));
 });
 
 test('newer televisions show their own settings', async () => {

@@ -17,6 +17,7 @@ beforeEach(() => {
     { SSID: 'Vizinho', level: -80, capabilities: '[WPA2-PSK-CCMP][ESS]', password: 'dele' },
     { SSID: 'Loja', level: -45, capabilities: '[WPA2-PSK-CCMP][ESS]', password: 'segredo' },
     { SSID: '  ', level: -30, capabilities: '[ESS]' },
+    { SSID: '', level: -35, capabilities: '[WPA2-PSK-CCMP][ESS]' },
     { SSID: 'Visitantes', level: -60, capabilities: '[ESS]' },
   ];
 });
@@ -123,7 +124,6 @@ test('an attempt that never ends is given up, and the network before is still in
 
 test('newer systems join in their settings, and an unopened one doesn’t keep the kiosk away', async () => {
   device.intents.androidApiLevel = 31;
-  device.wifi.fail('connect');
   const service = createService();
   expect(await inTime(service.connectToNetwork('Vizinho', 'dele'))).toMatchObject({ method: 'settings' });
   expect(device.intents.opened).toEqual(['android.settings.WIFI_SETTINGS']);

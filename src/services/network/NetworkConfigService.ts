@@ -19,6 +19,9 @@ const log = getLogger('network-config-service');
 
 const SCAN_MS = 15_000;
 
+/** What the scan calls a network that keeps its name to itself. Nobody can join it by that. */
+const HIDDEN = '(hidden SSID)';
+
 export interface WifiCapabilities {
   canConnectProgrammatically: boolean;
   canToggleWifi: boolean;
@@ -44,7 +47,7 @@ export interface WifiConnectionInfo {
 }
 
 export type WifiConnectResult =
-  | { success: true; method: 'programmatic' | 'suggestion' | 'settings' }
+  | { success: true; method: 'programmatic' | 'settings' }
   | { success: false; error: string; fallbackAvailable: boolean };
 
 /** All that the player does with the device's WiFi; what it mustn't do itself is left to the system's settings. */
@@ -102,6 +105,7 @@ export class NetworkConfigServiceClass {
 
   openWifiSettings = (): Promise<boolean> => this.screens.openWifiSettings();
   openLocationSettings = (): Promise<boolean> => this.screens.openLocationSettings();
+  openOwnSettings = (): Promise<boolean> => this.screens.openOwnSettings();
   openAirplaneModeSettings = (): Promise<boolean> => this.screens.openAirplaneModeSettings();
   openWifiIpSettings = (): Promise<boolean> => this.screens.openWifiIpSettings();
 
@@ -124,7 +128,7 @@ export class NetworkConfigServiceClass {
       const currentSSID = await this.getCurrentSSID();
       log.info('Networks scanned', { count: entries.length, currentSSID });
       this.networks = entries
-        .filter(({ SSID }) => SSID?.trim())
+        .filter(({ SSID }) => SSID?.trim() && SSID !== HIDDEN)
         .map((entry) => parseNetwork(entry, currentSSID))
         .sort((a, b) => b.level - a.level);
       return [...this.networks];
@@ -162,7 +166,7 @@ export class NetworkConfigServiceClass {
     log.info('Attempting connection', { ssid, isLegacyMode, hasPackage: joining !== null, androidApiLevel });
     return joining && isLegacyMode
       ? this.connectLegacy(joining, ssid, password, isHidden)
-      : this.connectModern(joining, ssid, password);
+      : this.connectModern();
   }
 
   async setWifiEnabled(enabled: boolean): Promise<boolean> {
@@ -229,7 +233,7 @@ export class NetworkConfigServiceClass {
     isHidden: boolean,
   ): Promise<WifiConnectResult> {
     const previous = await joining.currentSSID();
-    const failure = await joining.join(ssid, password, { isHidden });
+    const failure = await joining.join(ssid, password, isHidden);
     if (failure === null) {
       log.info('Connected successfully (legacy)', { ssid });
       return { success: true, method: 'programmatic' };
@@ -242,20 +246,8 @@ export class NetworkConfigServiceClass {
     return { success: false, error, fallbackAvailable: true };
   }
 
-  /** Newer systems ask whoever is there, or want it done in their settings. */
-  private async connectModern(
-    joining: WifiJoining | null,
-    ssid: string,
-    password: string,
-  ): Promise<WifiConnectResult> {
-    if (joining) {
-      const failure = await joining.join(ssid, password, { settleMs: 3000 });
-      if (failure === null) {
-        log.info('Connected via Specifier (modern)', { ssid });
-        return { success: true, method: 'suggestion' };
-      }
-      log.warn('Specifier failed, opening Settings', { error: failure });
-    }
+  /** Newer systems keep only what was joined in their settings: the player's own network would be gone at its next start. */
+  private async connectModern(): Promise<WifiConnectResult> {
     return (await this.openWifiSettings())
       ? { success: true, method: 'settings' }
       : { success: false, error: 'Could not connect or open settings', fallbackAvailable: false };

@@ -53,6 +53,10 @@ export class SettingsScreens {
       'Location Settings',
     );
 
+  /** Where the player's permissions are. */
+  readonly openOwnSettings = (): Promise<boolean> =>
+    this.launchSystemActivity([() => this.intents.openOwnSettings()], 'App Settings');
+
   readonly openAirplaneModeSettings = (): Promise<boolean> =>
     this.launchSystemActivity(
       [() => this.start('AIRPLANE_MODE_SETTINGS'), () => this.intents.openOwnSettings()],

@@ -12,11 +12,6 @@ const SETTLE_MS = 2000;
 /** How often that is asked of a television that may find its way back by itself. */
 const CHECKS = 5;
 
-interface JoinOptions {
-  settleMs?: number;
-  isHidden?: boolean;
-}
-
 /**
  * Joins networks. The system leaves the network in use before it knows whether the new one takes the password, and may
  * not return to it by itself: then this does.
@@ -33,16 +28,12 @@ export class WifiJoining {
   }
 
   /** Gives what went wrong, or null. */
-  async join(
-    ssid: string,
-    password: string,
-    { settleMs = SETTLE_MS, isHidden = false }: JoinOptions = {},
-  ): Promise<string | null> {
+  async join(ssid: string, password: string, isHidden = false): Promise<string | null> {
     let failure = 'Connection failed - verify password';
     try {
       const joining = this.wifi.connect(ssid, password, { isWep: false, isHidden });
       await failAfter(joining, CONNECT_MS, () => new Error('A conexao nao terminou. Tente novamente.'));
-      await sleep(settleMs);
+      await sleep(SETTLE_MS);
     } catch (error) {
       failure = `Error: ${errorText(error)}`;
     }
