@@ -49,12 +49,15 @@ export interface RadioOrder {
   volume: number;
 }
 
-/** The data of a `radio_config_update`. The time makes it newer than the one before. */
+/**
+ * The data of a `radio_config_update`. The time makes it newer than the one before. Whoever switches the radio off needs
+ * no songs.
+ */
 export function radioUpdate({ programme, isOn, volume }: RadioOrder, now: number) {
   return {
     version: String(now),
     config: { enabled: isOn, radioVolume: volume, ducking: { enabled: true, intensity: 'medium' } },
-    audios: PROGRAMMES[programme].map(describe),
+    ...(isOn && { audios: PROGRAMMES[programme].map(describe) }),
   };
 }
 

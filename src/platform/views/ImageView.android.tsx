@@ -2,12 +2,13 @@ import { Image } from 'expo-image';
 import { StyleSheet, View } from 'react-native';
 
 import type { ImageViewProps } from './props';
+import { versionedAddress } from './versionedAddress';
 
 export function ImageView({
   source,
   fit,
   recyclingKey,
-  cacheKey,
+  version,
   cachePolicy = 'disk',
   fadeInMs = 0,
   accessibilityLabel,
@@ -18,7 +19,7 @@ export function ImageView({
   return (
     <View style={[styles.frame, style]}>
       <Image
-        source={{ uri: source, ...(cacheKey && { cacheKey }) }}
+        source={{ uri: versionedAddress(source, version) }}
         contentFit={fit}
         recyclingKey={recyclingKey ?? null}
         cachePolicy={cachePolicy}

@@ -3,11 +3,13 @@ import { StyleSheet, View } from 'react-native';
 
 import { pageAddress } from '../browser/addresses';
 import type { ImageViewProps } from './props';
+import { versionedAddress } from './versionedAddress';
 
 export function ImageView({
   source,
   fit,
   recyclingKey,
+  version,
   fadeInMs = 0,
   accessibilityLabel = '',
   onLoad,
@@ -19,7 +21,7 @@ export function ImageView({
     <View style={[styles.frame, style]}>
       <img
         key={recyclingKey}
-        src={pageAddress(source)}
+        src={pageAddress(versionedAddress(source, version))}
         alt={accessibilityLabel}
         style={{
           width: '100%',

@@ -1,6 +1,6 @@
 export { FocusableView } from './FocusableView';
-export { FocusWindow } from './FocusWindow';
 export { GradientView } from './GradientView';
 export { ImageView } from './ImageView';
 export type { FocusNeighbours, ImageViewProps, VideoViewProps } from './props';
+export { versionedAddress } from './versionedAddress';
 export { VideoView } from './VideoView';

@@ -15,8 +15,8 @@ export interface ImageViewProps {
   fit: 'contain' | 'cover' | 'fill';
   /** A view that gets another key never shows the picture before. */
   recyclingKey?: string;
-  /** Under which a decoded picture waits for its next showing; the default is its source. */
-  cacheKey?: string;
+  /** Of a file whose content can be replaced: decoded pictures wait for their next showing, under their address. */
+  version?: string;
   /** Where a decoded picture may wait for its next showing; the default is "disk". */
   cachePolicy?: 'disk' | 'memory-disk';
   /** In which it appears once it is loaded; the default is at once. */

@@ -28,7 +28,9 @@ test.each([
   const next = television.restart();
   if (updateId) next.updater.updateId = updateId;
   vi.setSystemTime(startsAt);
+  const complain = vi.spyOn(console, 'warn');
   expect(await new OpeningPicture(next).read()).toBe(expected);
+  expect(complain).not.toHaveBeenCalled();
 });
 
 interface Given {

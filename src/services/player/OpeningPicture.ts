@@ -5,12 +5,13 @@ import { device, type Device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../logging/safeJsonParse';
 import { GatheredWrites } from '../persistence/GatheredWrites';
+import { itemsToSkip, ShortLives } from '../restart/ShortLives';
 
 const KEY = '@quenvaris:opening_picture';
 
 const log = getLogger('app-loading');
 
-const RecordSchema = v.object({
+const Picture = v.object({
   file: v.string(),
   /** By the device's own date, as is the next: a clock that stands before it hasn't been set. */
   seenAt: v.number(),
@@ -19,6 +20,9 @@ const RecordSchema = v.object({
   /** The version of the logic that has shown it. */
   updateId: v.nullable(v.string()),
 });
+
+/** Null for what is no picture. */
+const RecordSchema = v.nullable(Picture);
 
 /**
  * The picture with which a start begins, long before the player has loaded: the one that was on the screen last. There is
@@ -32,7 +36,10 @@ export class OpeningPicture {
   private newest: string | null = null;
   private readonly writes: GatheredWrites;
 
-  constructor(private readonly television: Pick<Device, 'storage' | 'updater'> = device) {
+  constructor(
+    private readonly television: Pick<Device, 'storage' | 'updater'> = device,
+    private readonly itemsToSkip = new ShortLives(television.storage).itemsToSkip,
+  ) {
     this.writes = GatheredWrites.of(television.storage);
     this.ended = new Promise((resolve) => (this.resolveEnded = resolve));
   }
@@ -40,9 +47,12 @@ export class OpeningPicture {
   /** Its file. Never rejects. */
   async read(): Promise<string | null> {
     const { storage, updater } = this.television;
-    const text = await guarded(log.warn, 'Falha ao ler a primeira imagem', () => storage.get(KEY));
+    const [text, skipped] = await Promise.all([
+      guarded(log.warn, 'Falha ao ler a primeira imagem', () => storage.get(KEY)),
+      this.itemsToSkip(),
+    ]);
     const record = text ? safeJsonParse(text, null, RecordSchema) : null;
-    if (!record) return null;
+    if (!record || skipped > 0) return null;
     const { file, seenAt, until, updateId } = record;
     // New logic that can't even load has to fail before anything is on the screen: then the system takes back the old one.
     if (updateId !== updater.updateId) return null;
@@ -61,17 +71,11 @@ export class OpeningPicture {
     this.resolveEnded();
   }
 
-  private recordOf({
-    file,
-    leftMs,
-  }: {
-    file: string;
-    leftMs: number | null;
-  }): v.InferOutput<typeof RecordSchema> {
+  private recordOf({ file, leftMs }: { file: string; leftMs: number | null }): v.InferOutput<typeof Picture> {
     const seenAt = Date.now();
     const until = leftMs === null ? null : seenAt + leftMs;
     return { file, seenAt, until, updateId: this.television.updater.updateId };
   }
 }
 
-export const openingPicture = new OpeningPicture();
+export const openingPicture = new OpeningPicture(device, itemsToSkip);

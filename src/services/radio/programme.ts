@@ -70,12 +70,14 @@ const indexEntrySchema = v.object({
   /** The empty text when the file is missing. */
   path: v.string(),
   state: v.picklist(['ready', 'missing']),
+  /** The player couldn't play the file, and another one was asked for. */
+  wasRefused: v.optional(v.boolean()),
 });
 
 export const programmeSchema = v.object({
   version: v.fallback(v.nullish(v.string(), null), null),
   config: configSchema,
-  audios: listOf(audioSchema),
+  audios: v.fallback(v.nullish(listOf(audioSchema), null), null),
 });
 
 export const snapshotSchema = v.object({
@@ -91,12 +93,16 @@ export type RadioConfig = v.InferOutput<typeof configSchema>;
 /** A song or a spot, with the rules of when it plays. */
 export type RadioAudioEntry = v.InferOutput<typeof audioSchema>;
 
-/** What came in a `radio_config_update`. */
 export interface RadioProgramme {
   readonly version: string | null;
   readonly config: RadioConfig;
   readonly audios: readonly RadioAudioEntry[];
 }
+
+/** What came in a `radio_config_update`. Without a list, the one before stays. */
+export type RadioUpdate = Omit<RadioProgramme, 'audios'> & {
+  readonly audios: RadioProgramme['audios'] | null;
+};
 
 /** What is known of an audio's file. */
 export type RadioIndexEntry = v.InferOutput<typeof indexEntrySchema>;

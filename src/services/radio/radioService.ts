@@ -6,7 +6,12 @@ import { errorText } from '../../lib/errorText';
 import { getLogger } from '../logging/getLogger';
 import { screen } from '../screen';
 import { radioDownloader } from './files/RadioDownloader';
-import { programmeSchema, type RadioStateReport, type RadioTelemetry } from './programme';
+import {
+  programmeSchema,
+  type RadioAudioEntry,
+  type RadioStateReport,
+  type RadioTelemetry,
+} from './programme';
 import { useRadioStore } from './radioStore';
 import { radioRecord } from './record/RadioRecord';
 import { loadClockOffset } from './radioServerClock';
@@ -83,10 +88,10 @@ export function setCurrentlyPlaying(audioId: string | null): void {
   void radioSyncService.flushPendingRemovals();
 }
 
-/** Before playing: whether the file is still there. One that is gone is fetched again. */
-export async function isAudioThere(audioId: string): Promise<boolean> {
-  const isLost = await radioDownloader.hasLost(audioId);
-  if (isLost) radioSyncService.reportLost(audioId);
+/** Before playing: whether the file is still there, and whole. Else it is fetched again. */
+export async function isAudioThere(audio: Pick<RadioAudioEntry, 'id' | 'sizeBytes'>): Promise<boolean> {
+  const isLost = await radioDownloader.hasLost(audio);
+  if (isLost) radioSyncService.reportLost(audio.id);
   return !isLost;
 }
 

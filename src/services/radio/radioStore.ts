@@ -3,7 +3,7 @@ import { subscribeWithSelector } from 'zustand/middleware';
 
 import { errorText } from '../../lib/errorText';
 import { getLogger } from '../logging/getLogger';
-import type { RadioIndexEntry, RadioSnapshot } from './programme';
+import type { RadioConfig, RadioIndexEntry, RadioSnapshot } from './programme';
 import { NO_PROGRAMME, StoredSnapshot } from './StoredSnapshot';
 
 const log = getLogger('radio-store');
@@ -11,8 +11,10 @@ const log = getLogger('radio-store');
 export interface RadioStore extends RadioSnapshot {
   /** Like the others, it is in force at once; the promise tells whether it will outlive a restart, too. */
   applySnapshot(snapshot: RadioSnapshot): Promise<boolean>;
+  /** How loud and when it plays, whatever the songs. */
+  applyConfig(config: RadioConfig): void;
   setEntryReady(id: string, entry: RadioIndexEntry): void;
-  setEntryMissing(id: string): void;
+  setEntryMissing(id: string, facts?: Pick<RadioIndexEntry, 'wasRefused'>): void;
   /** False when the disk doesn't answer. Never rejects. */
   load(): Promise<boolean>;
   /** False when the disk refuses. Never rejects. */
@@ -31,15 +33,21 @@ export const createRadioStore = (stored = new StoredSnapshot('@quenvaris_radio_s
         return get().persist();
       },
 
-      setEntryReady(id, entry) {
-        set({ index: { ...get().index, [id]: entry } });
+      applyConfig(config) {
+        set({ config });
         void get().persist();
       },
 
-      setEntryMissing(id) {
+      setEntryReady(id, entry) {
+        const { index } = get();
+        set({ index: { ...index, [id]: { ...index[id], ...entry } } });
+        void get().persist();
+      },
+
+      setEntryMissing(id, facts) {
         const { index } = get();
         const entry = index[id];
-        if (entry) set({ index: { ...index, [id]: { ...entry, state: 'missing' } } });
+        if (entry) set({ index: { ...index, [id]: { ...entry, ...facts, state: 'missing' } } });
         void get().persist();
       },
 

@@ -16,18 +16,9 @@ export interface Gain {
 }
 
 /**
- * What each source of sound makes of the settings. A new source is a row here. The radio has none: its volume is its
- * programme's, and the dashboard's mute is for films.
+ * Gives every film its gain, whoever has sent it. The radio has none: its volume is its programme's, and the dashboard's
+ * mute is for films.
  */
-const SOURCES = {
-  playlist: ({ volume, duckFactor, muted }: SoundSettings): Gain => ({ volume: volume * duckFactor, muted }),
-  /** The films of a phone or a stick play as they are. */
-  local: (): Gain => ({ volume: 1, muted: false }),
-};
-
-export type SoundSource = keyof typeof SOURCES;
-
-/** Gives everything that can be heard its gain. */
 export class SoundMix {
   private settings: SoundSettings = { muted: false, volume: 1, duckFactor: 1 };
   private readonly listeners = new Listeners<[]>();
@@ -37,20 +28,21 @@ export class SoundMix {
     this.listeners.tell();
   }
 
-  gainOf(source: SoundSource): Gain {
-    return SOURCES[source](this.settings);
-  }
-
-  /** Applies the source's gain now and whenever it changes. Returns the way to leave. */
-  follow(source: SoundSource, apply: (gain: Gain) => void): () => void {
-    let applied = this.gainOf(source);
+  /** Applies the gain now and whenever it changes. Returns the way to leave. */
+  follow(apply: (gain: Gain) => void): () => void {
+    let applied = this.gain;
     apply(applied);
     return this.listeners.add(() => {
-      const gain = this.gainOf(source);
+      const { gain } = this;
       if (gain.volume === applied.volume && gain.muted === applied.muted) return;
       applied = gain;
       apply(gain);
     });
+  }
+
+  private get gain(): Gain {
+    const { muted, volume, duckFactor } = this.settings;
+    return { volume: volume * duckFactor, muted };
   }
 }
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { numberedPlaylist } from '../../../simulator/service/media/playlists';
 import { isRadioAudio, radioUpdate } from '../../../simulator/service/radio/programmes';
+import type { FilmTrouble } from './testing/ClockedVideoPlayers';
 import { Television } from './testing/Television';
 
 const SECOND = 1000;
@@ -38,7 +39,7 @@ function isHeard(): boolean {
   const moving = [...tv.sounds.open].filter((player) => {
     const before = positions.get(player);
     positions.set(player, player.position);
-    return player.isPlaying && player.volume > 0 && player.position !== before;
+    return player.heardVolume > 0 && player.position !== before;
   });
   return moving.length > 0;
 }
@@ -57,12 +58,19 @@ async function listen(ms: number): Promise<number> {
 
 const radioFiles = () => tv.device.files.disk.list(FILES).map((name) => `${FILES}/${name}`);
 
-/** What the service has heard of songs and spots. */
-const toldPlays = () =>
+interface Play {
+  mediaId: string;
+  status: string;
+  endedAt: string;
+}
+
+/** The songs and spots of which the service has heard that they played since then, or didn't. */
+const toldPlays = (since = 0, outcome = 'completed') =>
   tv.server.reports
     .of('/api/metrics/play/batch')
-    .latest.flatMap(({ body }) => (body as { events: { mediaId: string; status: string }[] }).events)
-    .filter(({ mediaId, status }) => status === 'completed' && isRadioAudio(mediaId));
+    .latest.flatMap(({ body }) => (body as { events: Play[] }).events)
+    .filter(({ mediaId, status }) => status === outcome && isRadioAudio(mediaId))
+    .filter(({ endedAt }) => Date.parse(endedAt) > since);
 
 test('lost files, refused songs, a jumping clock and a programme that changes: the music goes on', async () => {
   expect(await listen(MINUTE)).toBe(0);
@@ -83,9 +91,53 @@ test('lost files, refused songs, a jumping clock and a programme that changes: t
   }
 }, 60_000);
 
+test('is silent as soon as it is switched off, and back with the same songs', async () => {
+  send({ ...ON, isOn: false });
+  await tv.pass(SECOND);
+  expect(isHeard()).toBe(false);
+  await tv.pass(MINUTE);
+  expect(isHeard()).toBe(false);
+  tv.server.conditions.radioTrouble = '404';
+  send(ON);
+  await tv.pass(3 * SECOND);
+  expect(await listen(30 * SECOND)).toBe(0);
+});
+
 test('a song that stands still gives way to the next', async () => {
   for (const id of ['manha-1', 'manha-3']) tv.sounds.troubles.set(id, 'stuck');
   expect(await listen(3 * MINUTE)).toBeLessThan(20 * SECOND);
+});
+
+test.each<FilmTrouble>(['cut', 'stuck'])(
+  'a song that is %s after a second isn’t told as played',
+  async (trouble) => {
+    tv.sounds.troubles.set('radio-audios', trouble);
+    // What plays already ends well.
+    await tv.pass(MINUTE);
+    const since = Date.now();
+    await tv.pass(30 * MINUTE);
+    expect(toldPlays(since)).toEqual([]);
+  },
+);
+
+test('rests while the television sleeps, and plays on when it wakes; the settings don’t silence it', async () => {
+  await tv.device.intents.sendIntent('WIFI_SETTINGS');
+  expect(await listen(2 * MINUTE)).toBe(0);
+  tv.device.applicationState.change('active');
+
+  tv.device.intents.refusesReturn = true;
+  tv.device.applicationState.change('background');
+  await tv.pass(MINUTE);
+  expect(tv.sounds.open.size).toBe(0);
+  const since = Date.now();
+  tv.loseNetwork();
+  await tv.pass(MINUTE);
+  tv.findNetwork();
+  await tv.pass(30 * MINUTE);
+  expect([tv.sounds.open.size, toldPlays(since)]).toEqual([0, []]);
+  tv.device.applicationState.change('active');
+  await tv.pass(5 * SECOND);
+  expect(await listen(30 * SECOND)).toBe(0);
 });
 
 test('fades out for a restart, and plays on when that doesn’t come', async () => {
@@ -114,16 +166,40 @@ test('a removal silences it at once, and tells nothing of it to the next owner',
   expect(tv.sounds.open.size).toBe(0);
 });
 
-test('plays for the next owner, whose programme counts as older', async () => {
+test('plays for the next owner, whose programme counts as older, and is ahead of the login', async () => {
   tv.server.remove(tv.state.tvId);
   await tv.pass(MINUTE);
-  await tv.pair();
+  tv.server.pair(tv.state.pairingCode);
   tv.server.send(tv.state.tvId, {
     type: 'radio_config_update',
     data: { ...radioUpdate(ON, Date.now()), version: '0000000000000' },
   });
   await tv.pass(20 * SECOND);
   expect(await listen(30 * SECOND)).toBe(0);
+});
+
+test('begins with the first song that a weak line brings, and misses none of the others', async () => {
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
+  await tv.pair();
+  await tv.pass(MINUTE);
+  tv.server.conditions.radioTrouble = 'slow';
+  const since = Date.now();
+  send(ON);
+  await tv.pass(13 * SECOND);
+  expect(radioFiles().filter((path) => path.endsWith('.mp3'))).not.toHaveLength(5);
+  expect(isHeard()).toBe(true);
+  expect(await listen(MINUTE)).toBe(0);
+  expect(radioFiles()).toHaveLength(5);
+  expect(toldPlays(since, 'skipped')).toEqual([]);
+});
+
+test('plays on while other versions of all its songs are on their way', async () => {
+  tv.server.conditions.radioTrouble = 'stall';
+  const { audios = [], ...update } = radioUpdate(ON, Date.now());
+  const data = { ...update, audios: audios.map((audio) => ({ ...audio, checksum: `new ${audio.id}` })) };
+  tv.server.send(tv.state.tvId, { type: 'radio_config_update', data });
+  expect(await listen(MINUTE)).toBe(0);
 });
 
 test('plays for another account that takes the screen over on the same connection', async () => {

@@ -335,7 +335,6 @@ test('the sound follows the dashboard and the radio', async () => {
   expect(player).toMatchObject({ volume: 0.4, muted: false });
   sound.set({ muted: true, volume: 0.8, duckFactor: 1 });
   expect(player).toMatchObject({ volume: 0.8, muted: true });
-  expect(sound.gainOf('local')).toEqual({ volume: 1, muted: false });
 });
 
 test('a shutdown gets the decoder, and when no restart follows the video is there again', async () => {

@@ -3,7 +3,8 @@ import { device, type KeyValueStore, type VideoPlayer, type VideoPlayers } from 
 import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
-import { soundMix, type SoundMix, type SoundSource } from '../../sound/SoundMix';
+import { soundMix, type SoundMix } from '../../sound/SoundMix';
+import { subscribeAppLifecycle } from '../../supervision/appLifecycle';
 import type { Patient, Rescue } from '../rescue/FilmRescue';
 import type { Showing } from '../Showing';
 import { PlayerHealthCheck } from './PlayerHealthCheck';
@@ -37,7 +38,6 @@ interface Services {
   players: VideoPlayers;
   storage: KeyValueStore;
   sound: Pick<SoundMix, 'follow'>;
-  soundSource: SoundSource;
 }
 
 export const AT_REST: VideoInputs = {
@@ -58,18 +58,13 @@ export class VideoPlayback implements Patient {
   private readonly loader: VideoLoader;
   private readonly events: VideoEventListeners;
   private readonly health: PlayerHealthCheck;
-  private readonly silence: () => void;
+  private readonly leave: readonly (() => void)[];
 
   constructor(
     private readonly showing: Showing,
     rescue: Rescue,
     private readonly surroundings: VideoSurroundings,
-    {
-      players = device.videoPlayers,
-      storage = device.storage,
-      sound = soundMix,
-      soundSource = 'playlist',
-    }: Partial<Services> = {},
+    { players = device.videoPlayers, storage = device.storage, sound = soundMix }: Partial<Services> = {},
   ) {
     const capability = getDeviceCapability();
     this.player = players.create({
@@ -84,7 +79,12 @@ export class VideoPlayback implements Patient {
       videoForwardBufferSeconds: capability.videoForwardBufferSeconds,
       tier: capability.tier,
     });
-    this.silence = sound.follow(soundSource, (gain) => Object.assign(this.player, gain));
+    this.leave = [
+      sound.follow((gain) => Object.assign(this.player, gain)),
+      subscribeAppLifecycle(({ phase }) => {
+        if (phase === 'foreground') this.goOn();
+      }),
+    ];
     rescue.takeOver(this);
     const common = {
       player: this.player,
@@ -165,7 +165,7 @@ export class VideoPlayback implements Patient {
   }
 
   dispose(): void {
-    this.silence();
+    for (const leave of this.leave) leave();
     this.health.stop();
     this.events.dispose();
     this.loader.dispose();
@@ -194,6 +194,12 @@ export class VideoPlayback implements Patient {
     const { hasStarted } = this.events;
     this.health.watch({ hasStarted });
     if (!hasStarted && this.loader.isReady) this.health.reportVideoLoaded();
+  }
+
+  /** The system stops a film as soon as anything lies in front of it, also for so short a time that nothing is held. */
+  private goOn(): void {
+    if (!this.video || this.inputs.isHeld || !this.events.hasStarted || this.showing.hasEnded) return;
+    guardedSync(log.debug, 'Falha ao retomar vídeo', () => this.player.play());
   }
 
   private changeHold(): void {

@@ -1,6 +1,6 @@
 import { guardedSync } from '../../../lib/guarded';
 import { Stopwatch } from '../../../lib/Stopwatch';
-import type { AudioPlayer } from '../../../platform';
+import { type AudioPlayer, device } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 
 const log = getLogger('radio-audio-engine');
@@ -24,11 +24,12 @@ export class Track {
   isOver = false;
   isReleased = false;
   private hasSounded = false;
+  private hasFailed = false;
   /** Of the volume: 0 to 1. */
   private gain = 0;
-  private fadeTimer: ReturnType<typeof setTimeout> | undefined;
   private endFade: () => void = () => undefined;
-  private lookTimer: ReturnType<typeof setTimeout> | undefined;
+  private stopStep: () => void = () => undefined;
+  private stopLooking: () => void = () => undefined;
   private readonly playing = new Stopwatch();
 
   constructor(
@@ -44,13 +45,14 @@ export class Track {
       // The player forgets where it stood when it goes.
       this.hasSounded = this.wasHeard;
       this.isOver = true;
-      clearTimeout(this.lookTimer);
+      this.stopLooking();
       settle();
     };
     player.on('end', this.end);
     player.on('status', ({ status, error }) => {
       if (status !== 'error') return;
       log.warn('Áudio recusado pelo player', { error: error?.message });
+      this.hasFailed = true;
       this.end();
     });
   }
@@ -71,9 +73,9 @@ export class Track {
     return this.ask('reprodução', ({ isPlaying }) => isPlaying) ?? false;
   }
 
-  /** At least in part. */
+  /** At least in part. One that breaks off counts like one that never began: nobody has got what was to be heard. */
   get wasHeard(): boolean {
-    return this.hasSounded || this.position > SHORTEST_SOUND_S;
+    return !this.hasFailed && (this.hasSounded || this.position > SHORTEST_SOUND_S);
   }
 
   /** In seconds; 0 when the player doesn't tell. */
@@ -104,7 +106,7 @@ export class Track {
       const step = (i: number) => {
         this.gain = from + ((gain - from) * i) / steps;
         this.applyVolume();
-        if (i < steps) this.fadeTimer = setTimeout(() => step(i + 1), RAMP_STEP_MS);
+        if (i < steps) this.stopStep = device.timers.after(RAMP_STEP_MS, () => step(i + 1));
         else resolve();
       };
       step(1);
@@ -126,7 +128,7 @@ export class Track {
   }
 
   private stopFade(): void {
-    clearTimeout(this.fadeTimer);
+    this.stopStep();
     this.endFade();
   }
 
@@ -147,6 +149,6 @@ export class Track {
       return;
     }
     const pauseMs = Math.min(Math.max(leftMs, SHORTEST_POLL_MS), END_POLL_MS);
-    this.lookTimer = setTimeout(() => this.lookForEnd(), pauseMs);
+    this.stopLooking = device.timers.after(pauseMs, () => this.lookForEnd());
   }
 }

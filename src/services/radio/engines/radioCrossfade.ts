@@ -1,6 +1,6 @@
 /** How one track takes over from another without a silence between them. */
-import { sleep } from '../../../lib/sleep';
 import { Stopwatch } from '../../../lib/Stopwatch';
+import { pause } from '../pause';
 import type { Track } from './Track';
 
 const FADE_OUT_MS = 400;
@@ -34,7 +34,7 @@ export async function awaitPlaying(next: Pick<Track, 'isPlaying' | 'isOver'>): P
   const waiting = new Stopwatch();
   waiting.start();
   while (!next.isPlaying && !next.isOver && waiting.isWithin(PLAYING_CONFIRM_TIMEOUT_MS)) {
-    await sleep(PLAYING_POLL_MS);
+    await pause(PLAYING_POLL_MS);
   }
   return next.isPlaying;
 }

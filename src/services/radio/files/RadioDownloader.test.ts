@@ -93,6 +93,17 @@ test.each([
   expect(device.files.disk.list(DIRECTORY)).toEqual(['a.mp3']);
 });
 
+test('a file that isn’t whole after a power cut is lost; a disk that doesn’t answer says nothing', async () => {
+  const { device, downloader } = start();
+  const isLost = (bytes: Buffer) => {
+    device.files.put(`${DIRECTORY}a.mp3`, bytes);
+    return downloader.hasLost(audio);
+  };
+  expect([await isLost(SONG), await isLost(SONG.subarray(0, 5000))]).toEqual([false, true]);
+  device.files.fail('info');
+  expect(await downloader.hasLost(audio)).toBe(false);
+});
+
 test('what nobody wants goes, and foreign files stay', async () => {
   const { device, downloader } = start();
   for (const name of ['a.mp3', 'b.mp3', 'b.part', 'c~sum.part', 'notes.txt']) {

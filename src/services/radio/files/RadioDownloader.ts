@@ -65,12 +65,12 @@ export class RadioDownloader {
     return { path };
   }
 
-  /** Whether the file is gone. A disk that doesn't answer says nothing about it. */
-  async hasLost(id: string): Promise<boolean> {
+  /** Whether the file is gone, or not whole after a power cut. A disk that doesn't answer says nothing about it. */
+  async hasLost({ id, sizeBytes }: Pick<Audio, 'id' | 'sizeBytes'>): Promise<boolean> {
     const size = await guarded(log.warn, 'arquivo da rádio não verificado', () =>
       this.sizeOf(this.radioLocalPath(id)),
     );
-    return size === 0;
+    return size !== undefined && !checkIntegrity({ size, expected: sizeBytes ?? 0 }).ok;
   }
 
   async remove(id: string): Promise<void> {

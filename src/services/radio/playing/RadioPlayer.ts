@@ -2,17 +2,19 @@ import { shallow } from 'zustand/shallow';
 
 import { InTurn } from '../../../lib/InTurn';
 import { uptimeMs } from '../../../lib/Stopwatch';
+import { device } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { currentVisualMediaId } from '../../proofOfPlay/visualMediaTracker';
 import { type Screen, screen } from '../../screen';
 import { ensureServerTimeSync } from '../../serverClock';
 import { AudioPlayerEngine, type RadioAudioEngine } from '../engines/AudioPlayerEngine';
 import { correctedNow, syncClockOffset } from '../radioServerClock';
-import { setCurrentlyPlaying, tellRadio } from '../radioService';
+import { radioSyncService, setCurrentlyPlaying, tellRadio } from '../radioService';
 import { type RadioStoreApi, useRadioStore } from '../radioStore';
 import { type RadioRecord, radioRecord } from '../record/RadioRecord';
 import { type AudioResolver, audioResolver } from '../schedule/audioResolver';
 import { audioSetKey, buildSchedule, musicIds } from '../schedule/RadioSchedule';
+import { isReady } from '../sync/radioSyncDiff';
 import { evaluateRestart } from './evaluateRestart';
 import { RadioPlayerController } from './RadioPlayerController';
 
@@ -110,8 +112,8 @@ export class RadioPlayer {
       const controller = this.createController();
       this.controller = controller;
       controller.reshuffleFrom(musicIds(audios));
-      const watchdog = setInterval(() => controller.checkWatchdog(), WATCHDOG_MS);
-      this.endings = [() => clearInterval(watchdog), record.begin()];
+      const stopWatchdog = device.timers.every(WATCHDOG_MS, () => controller.checkWatchdog());
+      this.endings = [stopWatchdog, record.begin()];
       void controller.start();
       log.info('RadioPlayer iniciado', { version, audios: audios.length });
     });
@@ -135,8 +137,12 @@ export class RadioPlayer {
         engine: createEngine(),
         resolver,
         schedule: () => {
-          const { config, audios } = store.getState();
-          return buildSchedule(config, audios);
+          const { config, audios, index } = store.getState();
+          const isOnItsWay = (id: string) => !isReady(index, id) && radioSyncService.isComing(id);
+          return buildSchedule(
+            config,
+            audios.filter(({ id }) => !isOnItsWay(id)),
+          );
         },
         timezone: () => TIME_ZONE,
         now: () => {
@@ -150,6 +156,7 @@ export class RadioPlayer {
         },
         onTrackChange: setCurrentlyPlaying,
         currentVisualMediaId,
+        onRefused: (audioId) => radioSyncService.reportRefused(audioId),
         onStuckGiveUp: () => {
           if (this.controller === controller) this.restart();
         },
@@ -171,8 +178,7 @@ export class RadioPlayer {
     log.error('RadioPlayer crash-loop: 5 restarts em 10min — desistindo até novo boot/config');
     // Whoever switches it on needn't wait.
     this.controller = null;
-    const retry = setTimeout(() => void this.boot(), RETRY_MS);
-    this.endings.push(() => clearTimeout(retry));
+    this.endings.push(device.timers.after(RETRY_MS, () => void this.boot()));
   }
 }
 

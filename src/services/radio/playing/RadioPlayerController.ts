@@ -1,9 +1,9 @@
 import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
-import { sleep } from '../../../lib/sleep';
 import { Stopwatch, uptimeMs } from '../../../lib/Stopwatch';
 import { duckFactor } from '../../sound/duckFactor';
 import type { RadioAudioEngine } from '../engines/AudioPlayerEngine';
+import { pause } from '../pause';
 import type { RadioTelemetry } from '../programme';
 import type { AudioResolver, ResolvedRadioAudio } from '../schedule/audioResolver';
 import { nextAction, type RadioControllerState, type RadioNextAction } from '../schedule/radioDecisions';
@@ -37,6 +37,8 @@ export interface RadioControllerDeps {
   onTelemetry?: RadioTelemetry;
   onTrackChange?: (audioId: string | null) => void;
   currentVisualMediaId?: () => string | null;
+  /** The player can't play this audio's file. */
+  onRefused?: (audioId: string) => void;
   onStuckGiveUp?: () => void;
 }
 
@@ -54,6 +56,8 @@ export class RadioPlayerController {
   private readonly books: RadioBooks;
   private readonly progress = new ProgressWatch();
   private readonly stepTime = new Stopwatch();
+  /** What plays was ended because it stood still. */
+  private hasStalled = false;
   /** In a row, since something was heard. */
   private skips = 0;
   private refusals = 0;
@@ -99,7 +103,7 @@ export class RadioPlayerController {
       });
       const restMs = this.restAfter(result) - this.stepTime.elapsedMs;
       this.stepTime.reset();
-      if (restMs > 0 && this.isRunning) await sleep(restMs);
+      if (restMs > 0 && this.isRunning) await pause(restMs);
     }
   }
 
@@ -168,6 +172,7 @@ export class RadioPlayerController {
     if (!this.progress.isStalled(engine.getPosition(), checksPerStall)) return;
     const consecutive = this.progress.consecutiveStalls;
     this.tell('radio.player_stalled', { audioId, consecutive });
+    this.hasStalled = true;
     if (consecutive < stallsToGiveUp) {
       void this.silence();
       return;
@@ -249,7 +254,10 @@ export class RadioPlayerController {
     this.currentEnergyEnd = energyEnd;
     this.resetWatchdog();
     this.lastAppliedVolume = volume;
-    return this.deps.engine.play(path, { crossfadeMs, volume, durationMs });
+    this.hasStalled = false;
+    const wasHeard = await this.deps.engine.play(path, { crossfadeMs, volume, durationMs });
+    if (!wasHeard && !this.hasStalled && !this.isSilenced) this.deps.onRefused?.(audioId);
+    return wasHeard && !this.hasStalled;
   }
 
   private skip({ action, audioId }: AudioAction, schedule: RadioSchedule, isRefused: boolean): StepResult {

@@ -14,21 +14,21 @@ export interface ResolvedRadioAudio {
 export class AudioResolver {
   constructor(
     private readonly store: Pick<RadioStoreApi, 'getState'> = useRadioStore,
-    private readonly isThere: (audioId: string) => Promise<boolean> = isAudioThere,
+    private readonly isThere = isAudioThere,
   ) {}
 
   /** Null when its file isn't on the disk, whatever the programme believes. */
   async resolve(audioId: string): Promise<ResolvedRadioAudio | null> {
     const { audios, index } = this.store.getState();
     const entry = index[audioId];
-    if (entry?.state !== 'ready' || !entry.path || !(await this.isThere(audioId))) return null;
     const audio = audios.find(({ id }) => id === audioId);
+    if (!audio || entry?.state !== 'ready' || !entry.path || !(await this.isThere(audio))) return null;
     return {
       path: entry.path,
-      energyStart: audio?.energyStart ?? [],
-      energyEnd: audio?.energyEnd ?? [],
-      loudnessLufs: audio?.loudnessLufs ?? null,
-      durationMs: audio?.durationMs ?? null,
+      energyStart: audio.energyStart ?? [],
+      energyEnd: audio.energyEnd ?? [],
+      loudnessLufs: audio.loudnessLufs ?? null,
+      durationMs: audio.durationMs ?? null,
     };
   }
 }

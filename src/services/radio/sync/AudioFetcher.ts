@@ -26,6 +26,8 @@ export interface AudioFetcherDeps {
 export class AudioFetcher {
   /** A file that doesn't come for days is one trouble. */
   private troubles = { version: null as string | null, ids: new Set<string>() };
+  /** Those that are on their way, or wait for their turn. */
+  readonly coming = new Set<string>();
 
   constructor(private readonly deps: AudioFetcherDeps) {}
 
@@ -40,11 +42,12 @@ export class AudioFetcher {
     let isDiskFull = false;
     // An audio may be listed more than once.
     const wanted = new Map(fetchable(audios, index).map((audio) => [audio.id, audio]));
+    for (const id of wanted.keys()) this.coming.add(id);
     await runWithConcurrency([...wanted.values()], RADIO_DOWNLOAD_CONCURRENCY, async (audio) => {
       const { id, checksum } = audio;
-      await this.deps.lineIsFree(signal);
-      if (isDiskFull || signal.aborted) return;
       try {
+        await this.deps.lineIsFree(signal);
+        if (isDiskFull || signal.aborted) return;
         const path = await this.download(audio, version ?? '', signal);
         if (signal.aborted) return;
         this.troubles.ids.delete(id);
@@ -54,6 +57,8 @@ export class AudioFetcher {
         if (signal.aborted) return;
         isDiskFull ||= isStorageFullError(error);
         this.report(id, error);
+      } finally {
+        this.coming.delete(id);
       }
     });
     return { downloaded, isDiskFull };

@@ -141,6 +141,55 @@ test.each([
   expect(radio.files()).toEqual(audios.includes('a') ? ['a.mp3'] : []);
 });
 
+test('a new radio begins with the first song that has come; the others join it', async () => {
+  const radio = await radioOn();
+  radio.device.server.hang(/audios\/(b|c)/);
+  const applied = radio.sync.apply(programme('1', ['a', 'b', 'c']));
+  await radio.settled(Promise.resolve(), 1000);
+  expect(radio.store.getState().version).toBe('1');
+  expect(radio.ready()).toEqual(['a']);
+  expect(['a', 'b', 'c'].filter((id) => radio.sync.isComing(id))).toEqual(['b', 'c']);
+
+  // The restart that was to come doesn't.
+  radio.sync.rest();
+  await radio.settled(applied);
+  radio.device.server.answer(/audios\/(b|c)/, serveFile('b'.padEnd(SONG_BYTES)));
+  radio.sync.fetchMissing();
+  await radio.settled(Promise.resolve());
+  expect(radio.ready()).toEqual(['a', 'b', 'c']);
+  expect(radio.sync.isComing('b')).toBe(false);
+});
+
+test('settings hold at once, whatever the songs do, and without a list the songs stay', async () => {
+  const radio = await radioOn();
+  await radio.apply('1', ['a', song('b', { checksum: null })]);
+  radio.device.server.hang(/audios\/c/);
+  const config = { enabled: true, radioVolume: 0.2 };
+  void radio.sync.apply({ ...programme('2', ['c']), config });
+  await radio.settled(Promise.resolve(), 1000);
+  expect(radio.store.getState()).toMatchObject({ version: '1', config });
+
+  await radio.settled(radio.sync.apply({ version: '3', config: { enabled: false }, audios: null }));
+  expect(radio.store.getState()).toMatchObject({ version: '3', config: { enabled: false } });
+});
+
+test('a song that the player refuses comes anew, once for each version', async () => {
+  const radio = await radioOn();
+  const comings = async (audio: RadioAudioEntry, version: string) => {
+    await radio.apply(version, [audio, 'b']);
+    radio.device.server.requests.length = 0;
+    for (let play = 0; play < 3; play += 1) {
+      radio.sync.reportRefused('a');
+      await radio.settled(Promise.resolve(), 2 * MINUTE);
+    }
+    expect(radio.ready()).toEqual(['a', 'b']);
+    return radio.fetched();
+  };
+  expect(await comings(song('a'), '1')).toEqual(['a']);
+  expect(await comings(song('a'), '2')).toEqual([]);
+  expect(await comings(song('a', { checksum: 'another' }), '3')).toEqual(['a']);
+});
+
 test('a switch-off interrupts the songs that are still on their way', async () => {
   const radio = await radioOn();
   await radio.apply('1', ['a']);

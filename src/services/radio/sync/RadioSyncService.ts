@@ -5,7 +5,13 @@ import { guarded } from '../../../lib/guarded';
 import { InTurn } from '../../../lib/InTurn';
 import { getLogger } from '../../logging/getLogger';
 import type { RadioDownloader } from '../files/RadioDownloader';
-import type { RadioIndexEntry, RadioProgramme, RadioSnapshot, RadioTelemetry } from '../programme';
+import type {
+  RadioIndexEntry,
+  RadioProgramme,
+  RadioSnapshot,
+  RadioTelemetry,
+  RadioUpdate,
+} from '../programme';
 import type { RadioStoreApi } from '../radioStore';
 import type { StoredSnapshot } from '../StoredSnapshot';
 import { AudioFetcher, fetchable } from './AudioFetcher';
@@ -43,8 +49,8 @@ const PAUSE_BETWEEN_READS = { baseMs: 5_000, maxMs: 600_000 };
 const SKIPPED: RadioSyncResult = { applied: false, skipped: true, downloaded: [], missing: [], removed: [] };
 
 /**
- * Brings the files of a new programme, and then the programme into force; until then the former one plays. What doesn't
- * come is tried again with growing pauses, at each connection, and after a restart.
+ * Brings the files of a new programme, and then the programme into force; until then the former one plays, by the new
+ * settings. What doesn't come is tried again with growing pauses, at each connection, and after a restart.
  */
 export class RadioSyncService {
   /** Of the programme that is being applied. */
@@ -70,14 +76,14 @@ export class RadioSyncService {
   }
 
   /** Rejects for a programme without a version when there is one that has it. */
-  async apply(programme: RadioProgramme): Promise<RadioSyncResult> {
-    const { version } = programme;
+  async apply(update: RadioUpdate): Promise<RadioSyncResult> {
+    const { version } = update;
     const isNews =
       isNewerVersion(version, this.snapshot.version) && isNewerVersion(version, this.activeVersion);
     if (!isNews) return SKIPPED;
     this.activeVersion = version;
     try {
-      return await this.run((signal) => this.bring(programme, signal));
+      return await this.run((signal) => this.bring(update, signal));
     } finally {
       if (this.activeVersion === version) this.activeVersion = null;
     }
@@ -93,14 +99,22 @@ export class RadioSyncService {
     if (this.isIncomplete) this.retries.hope();
   }
 
-  /** The file of an audio has turned out to be gone. */
+  /** Its file may be there soon: until then, nobody misses it. */
+  isComing(audioId: string): boolean {
+    return this.fetcher.coming.has(audioId);
+  }
+
+  /** The file of an audio has turned out to be gone, or damaged. */
   reportLost(audioId: string): void {
     log.warn('Arquivo da rádio sumiu', { audioId });
-    this.deps.store.getState().setEntryMissing(audioId);
-    const { next } = this;
-    const entry = next?.index[audioId];
-    if (entry) next.index[audioId] = { ...entry, state: 'missing' };
-    this.retries.hope();
+    this.lose(audioId);
+  }
+
+  /** The player can't play the file. It gets another one, but only once: it may be the player's fault. */
+  reportRefused(audioId: string): void {
+    if (this.snapshot.index[audioId]?.wasRefused) return;
+    log.warn('Arquivo da rádio recusado pelo player', { audioId });
+    this.lose(audioId, { wasRefused: true });
   }
 
   /** Never rejects: what can't be deleted is tried again at the next change of the audio on the air. */
@@ -125,6 +139,14 @@ export class RadioSyncService {
     this.pendingRemovals.clear();
     const { store, stored, downloader } = this.deps;
     await allDone([store.getState().reset(), stored.remove(), this.turns.run(() => downloader.removeAll())]);
+  }
+
+  private lose(audioId: string, facts?: Pick<RadioIndexEntry, 'wasRefused'>): void {
+    this.deps.store.getState().setEntryMissing(audioId, facts);
+    const { next } = this;
+    const entry = next?.index[audioId];
+    if (entry) next.index[audioId] = { ...entry, ...facts, state: 'missing' };
+    this.retries.hope();
   }
 
   private get snapshot(): RadioSnapshot {
@@ -191,9 +213,11 @@ export class RadioSyncService {
     return { ...SKIPPED, downloaded };
   };
 
-  private async bring(programme: RadioProgramme, signal: AbortSignal): Promise<RadioSyncResult> {
-    const { version, config, audios } = programme;
-    const plan = this.planFor(programme);
+  private async bring(update: RadioUpdate, signal: AbortSignal): Promise<RadioSyncResult> {
+    const { version, config } = update;
+    const audios = update.audios ?? (this.next ?? this.snapshot).audios;
+    const programme: RadioProgramme = { version, config, audios };
+    const plan = this.planFor(programme, { isSameList: !update.audios });
     if (!plan) return SKIPPED;
     const { index, removed } = plan;
     const next: NextProgramme = { version, config, audios, index };
@@ -228,7 +252,7 @@ export class RadioSyncService {
   }
 
   /** Which of its files are there, and which it doesn't need any more. Null when it isn't news any more. */
-  private planFor(programme: RadioProgramme) {
+  private planFor(programme: RadioProgramme, { isSameList }: { isSameList: boolean }) {
     const { next } = this;
     const { version, index } = this.snapshot;
     const entries = { ...index, ...next?.index };
@@ -236,7 +260,7 @@ export class RadioSyncService {
     if (diff.skip) return null;
     // A programme that is tried again keeps what it has got, with a checksum or without.
     const isSame = next !== null && programme.version !== null && next.version === programme.version;
-    const reused = new Set(isSame ? Object.keys(next.index) : diff.reused);
+    const reused = new Set(isSame || isSameList ? Object.keys(entries) : diff.reused);
     const planned: Record<string, RadioIndexEntry> = {};
     for (const { id, checksum } of programme.audios) {
       const entry = reused.has(id) ? entries[id] : undefined;
@@ -254,18 +278,39 @@ export class RadioSyncService {
   }
 
   private async fetchAhead(next: NextProgramme, signal: AbortSignal) {
-    const keep = () =>
-      guarded(log.warn, 'Próxima programação não guardada', () => this.deps.stored.write(next));
+    const { store, stored } = this.deps;
+    const keep = () => guarded(log.warn, 'Próxima programação não guardada', () => stored.write(next));
     this.next = next;
     void keep();
+    // Whoever changes the volume doesn't wait for songs.
+    store.getState().applyConfig(next.config);
     return this.fetcher.fetch(next, signal, (entry) => {
-      next.index[entry.audioId] = entry;
-      void keep();
+      const { audioId } = entry;
+      next.index[audioId] = { ...next.index[audioId], ...entry };
+      if (this.next !== next) store.getState().setEntryReady(audioId, entry);
+      else if (this.canBeginWith(next)) void this.begin(next);
+      else void keep();
     });
   }
 
+  /** Where there is nothing to play yet, a programme begins with what has come of it. */
+  private canBeginWith({ audios, index }: NextProgramme): boolean {
+    const { audios: former, index: present } = this.snapshot;
+    return (
+      !canActivate({ audios: former }, { entries: present }).activate &&
+      canActivate({ audios }, { entries: index }).activate
+    );
+  }
+
+  /** The rest of its files joins it one by one. */
+  private async begin(next: NextProgramme): Promise<void> {
+    this.next = null;
+    const isStored = await this.deps.store.getState().applySnapshot({ ...next, index: { ...next.index } });
+    if (isStored && !this.next) await this.dropStored();
+  }
+
   private async activate(next: NextProgramme, removed: readonly string[]): Promise<void> {
-    const { store, stored, downloader } = this.deps;
+    const { store, downloader } = this.deps;
     // Before any file goes: a power cut must not leave a programme without its songs.
     const isStored = await store.getState().applySnapshot(next);
     this.isLoaded = true;
@@ -282,9 +327,11 @@ export class RadioSyncService {
       this.tell('radio.prune_failed', { error: errorText(error) });
     }
     // A disk that was full has room for it now.
-    if (isStored || (await store.getState().persist())) {
-      await guarded(log.warn, 'Próxima programação não removida', () => stored.remove());
-    }
+    if (isStored || (await store.getState().persist())) await this.dropStored();
+  }
+
+  private async dropStored(): Promise<void> {
+    await guarded(log.warn, 'Próxima programação não removida', () => this.deps.stored.remove());
   }
 
   private async remove(audioId: string): Promise<boolean> {
