@@ -51,14 +51,19 @@ export class LogicUpdates {
     return update;
   }
 
+  /** What has failed to start isn't offered again. */
   check(): UpdateManifest | null {
     const offered = this.read('offered-logic');
-    return offered && offered.id !== this.read('running-logic')?.id ? offered : null;
+    const isTried = (['running-logic', 'failed-logic'] as const).some(
+      (slot) => this.read(slot)?.id === offered?.id,
+    );
+    return isTried ? null : offered;
   }
 
+  /** One that is held already counts as new, too. */
   fetch(): { isNew: boolean } {
     const offered = this.read('offered-logic');
-    const isNew = offered !== null && offered.id !== this.read('downloaded-logic')?.id;
+    const isNew = offered !== null && offered.id !== this.read('running-logic')?.id;
     if (isNew) this.write('downloaded-logic', offered);
     return { isNew };
   }

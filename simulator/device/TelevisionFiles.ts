@@ -92,7 +92,7 @@ export class TelevisionFiles {
   }
 }
 
-async function digest(algorithm: 'md5' | 'sha256', file: string): Promise<string> {
+export async function digest(algorithm: 'md5' | 'sha256', file: string): Promise<string> {
   const hash = createHash(algorithm);
   await pipeline(createReadStream(file), hash);
   return hash.digest('hex');

@@ -212,9 +212,11 @@ describe.each([
       url,
       to,
       headers: { Authorization: 'Bearer x' },
+      md5: true,
       onProgress: progress,
     });
-    expect(result).toMatchObject({ status: 200, headers: { etag: '"7"' } });
+    const md5 = '3298eeddff20e4a604e0c0ca5cf2f493';
+    expect(result).toMatchObject({ status: 200, headers: { etag: '"7"' }, md5 });
     expect(await files.readText(to)).toBe('Bearer x');
     expect(progress).toHaveBeenLastCalledWith(8, 8);
   });

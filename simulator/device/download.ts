@@ -2,6 +2,7 @@ import { renameSync, rmSync, statSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 
 import { idleTimeoutError, type DownloadResult } from '../../src/platform/files';
+import { digest } from './TelevisionFiles';
 
 export interface Transfer {
   url: string;
@@ -9,6 +10,7 @@ export interface Transfer {
   target: string;
   /** Takes the body until it is complete; null continues the target itself. */
   temporary: string | null;
+  md5: boolean;
   idleTimeoutMs: number;
   signal: AbortSignal;
   onProgress: (written: number, total: number | null) => void;
@@ -57,8 +59,10 @@ export async function download(transfer: Transfer): Promise<DownloadResult> {
     } finally {
       await file.close();
     }
-    if (temporary !== null) renameSync(temporary, target);
-    return result;
+    if (temporary === null) return result;
+    const md5 = transfer.md5 ? { md5: await digest('md5', temporary) } : {};
+    renameSync(temporary, target);
+    return { ...result, ...md5 };
   } finally {
     patience.end();
     if (temporary !== null) rmSync(temporary, { force: true });

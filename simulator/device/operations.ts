@@ -31,6 +31,7 @@ const DownloadOrder = v.object({
   to: text,
   headers: v.record(text, text),
   resume: v.boolean(),
+  md5: v.boolean(),
   idleTimeoutMs: count,
 });
 

@@ -14,8 +14,13 @@ export interface SteadyTimers {
 }
 
 export interface GlobalErrors {
-  /** The handler takes the place of the one before, which it is given to call in turn. */
-  handleUncaught(handler: (error: unknown, isFatal: boolean, previous: () => void) => void): void;
+  /**
+   * The handler takes the place of the one before, which it is given to call in turn. That ends the logic for good when it
+   * is told that the error is fatal.
+   */
+  handleUncaught(
+    handler: (error: unknown, isFatal: boolean, previous: (isFatal: boolean) => void) => void,
+  ): void;
   onUnhandledRejection(listener: (reason: unknown) => void): () => void;
 }
 
@@ -52,11 +57,11 @@ export interface Intents {
   readonly androidApiLevel: number | null;
   /** May throw. The system can refuse without a word. */
   openApplication(packageId: string): void;
-  /** Settles when the visit ends, however long it lasts. Rejects when there is no such screen, or another visit lasts. */
-  startActivity(
-    action: string,
-    options?: { flags?: number; packageName?: string; category?: string },
-  ): Promise<void>;
+  /**
+   * Settles when the visit ends, however long it lasts, or at once when the flags ask for a task of its own. Rejects when
+   * there is no such screen, or another visit lasts.
+   */
+  startActivity(action: string, options?: { flags?: number }): Promise<void>;
   sendIntent(action: string): Promise<void>;
   openOwnSettings(): Promise<void>;
 }

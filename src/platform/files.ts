@@ -3,7 +3,7 @@ export type FileInfo =
   | {
       exists: true;
       isDirectory: boolean;
-      /** In bytes. */
+      /** In bytes; 0 for a directory. */
       size: number;
       /** In seconds since the epoch, as the device's file system gives it. */
       modificationTime: number;
@@ -27,6 +27,8 @@ export interface DownloadRequest {
    * every success as 200, without headers.
    */
   resume?: boolean;
+  /** Tell the MD5 of the whole file too, unless it was continued. On a television `info` would hold up all else for it. */
+  md5?: boolean;
   /** Give up when no byte has come for this long: DOWNLOAD_IDLE_TIMEOUT_MS unless told otherwise. */
   idleTimeoutMs?: number;
   signal?: AbortSignal;
@@ -38,6 +40,8 @@ export interface DownloadResult {
   status: number;
   /** Names in lower case. */
   headers: Readonly<Record<string, string>>;
+  /** Lower-case hex, only when asked for. */
+  md5?: string;
 }
 
 /**

@@ -25,6 +25,7 @@ export * from './files';
 export type * from './hardware';
 export type * from './nativeServices';
 export type * from './network';
+export * from './NoAnswer';
 export type * from './players';
 export type * from './storage';
 export * from './transport';

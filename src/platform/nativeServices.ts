@@ -101,6 +101,13 @@ export interface RemoteAdbModule {
   ensureAuthorized?(): Promise<boolean>;
 }
 
+/**
+ * Everybody in the shop's network reaches it, and so does every website that a phone there has open. So it
+ * - takes a file only from the phone whose code was accepted last, and one whole file for each code;
+ * - refuses a request whose Host isn't its own address and port, or whose Origin is there and isn't;
+ * - refuses a code that doesn't come as `application/json`, which another website can't send unasked;
+ * - deletes at its start what nobody has taken over: a killed player may have left half a film.
+ */
 export interface LocalUploadServer {
   /** Without an address on the local network the message contains "IP local" or "NO_NETWORK". */
   start(): Promise<{ host: string; port: number }>;

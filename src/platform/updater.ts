@@ -23,9 +23,12 @@ export interface Updater {
   readonly updateId: string | null;
   readonly manifest: UpdateManifest | null;
   check(): Promise<UpdateCheck>;
-  /** Tells whether the update is a new one or was already held. */
+  /** False when the server hands out none. One that is already on the disk counts as new, too. */
   fetch(): Promise<{ isNew: boolean }>;
-  /** Ends this run of the logic, or rejects. */
+  /**
+   * Ends this process and starts another, which begins with the newest update on the disk. Settles or rejects when the
+   * system didn't do so.
+   */
   reload(): Promise<void>;
   readonly pending: PendingUpdate;
   subscribe(listener: (pending: PendingUpdate) => void): () => void;

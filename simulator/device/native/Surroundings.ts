@@ -50,10 +50,9 @@ export class Surroundings {
     this.chosenTrouble = trouble;
     this.wifi.heal();
     this.wifi.isThrottled = trouble === 'throttled';
-    for (const call of ['rescan', 'lastScan', 'connect'] as const) {
-      if (trouble === 'location off') this.wifi.fail(call, { error: 'Location service is turned off' });
-      if (trouble === 'hangs') this.wifi.hang(call);
-    }
+    this.wifi.isLocationOn = trouble !== 'location off';
+    if (trouble !== 'hangs') return;
+    for (const call of ['rescan', 'lastScan', 'connect'] as const) this.wifi.hang(call);
   }
 
   get androidVersion(): AndroidVersion {

@@ -215,6 +215,7 @@ export class UploadServer {
     if (!this.isOpen || request.socket.remoteAddress !== this.guest) {
       throw new Refusal(403, 'Envio não autorizado. Gere um novo código na TV.');
     }
+    if (Number(request.headers['content-length']) > this.maxBytes) throw TOO_LARGE;
     // Its last attempt may still hang in a connection that is long gone.
     this.transfer?.abort();
     const transfer = new AbortController();
@@ -222,13 +223,16 @@ export class UploadServer {
     const path = `${FOLDER}/${randomUUID()}`;
     const file = this.device.resolve(path);
     const counter = this.counter(request);
+    const target = createWriteStream(file);
+    const closed = new Promise<void>((resolve) => target.once('close', () => resolve()));
     request.once('close', () => request.complete || transfer.abort());
     try {
-      if (Number(request.headers['content-length']) > this.maxBytes) throw TOO_LARGE;
       request.pipe(counter.stream);
-      await pipeline(counter.stream, createWriteStream(file), { signal: transfer.signal });
+      await pipeline(counter.stream, target, { signal: transfer.signal });
       if (!this.isOpen) throw new Refusal(403, 'O tempo para o envio acabou.');
     } catch (error) {
+      // One that is still being opened would be there again after its removal.
+      await closed;
       rmSync(file, { force: true });
       throw error;
     } finally {

@@ -16,7 +16,7 @@ export const androidGlobalErrors: GlobalErrors = {
   handleUncaught(handler) {
     const previous = ErrorUtils.getGlobalHandler();
     ErrorUtils.setGlobalHandler((error: unknown, isFatal = false) =>
-      handler(error, isFatal, () => void previous(error, isFatal)),
+      handler(error, isFatal, (isStillFatal) => void previous(error, isStillFatal)),
     );
   },
   onUnhandledRejection(listener) {

@@ -10,6 +10,7 @@ import {
   type DownloadResult,
 } from '../files';
 import { lowerCaseNames } from '../lowerCaseNames';
+import { strictAddress } from './strictAddress';
 
 interface Transfer {
   finished: Promise<DownloadResult>;
@@ -57,9 +58,12 @@ async function prepareTransfers(): Promise<void> {
 }
 
 /** Receives into a file of its own, which takes the target's place when it is complete. */
-function replaceFile({ url, to, headers = {} }: DownloadRequest, onProgress: Progress): Transfer {
+function replaceFile(
+  { url, to, headers = {}, md5 = false }: DownloadRequest,
+  onProgress: Progress,
+): Transfer {
   const temporary = TRANSFERS + randomUUID();
-  const task = FileSystem.createDownloadResumable(url, temporary, { headers }, (progress) =>
+  const task = FileSystem.createDownloadResumable(url, temporary, { headers, md5 }, (progress) =>
     onProgress(progress.totalBytesWritten, progress.totalBytesExpectedToWrite),
   );
   const receive = async (): Promise<DownloadResult> => {
@@ -68,7 +72,8 @@ function replaceFile({ url, to, headers = {} }: DownloadRequest, onProgress: Pro
       const result = await task.downloadAsync();
       if (!result) throw new Error('Download aborted');
       if (result.status >= 200 && result.status < 300) await FileSystem.moveAsync({ from: temporary, to });
-      return { status: result.status, headers: lowerCaseNames(result.headers) };
+      const headers = lowerCaseNames(result.headers);
+      return { status: result.status, headers, ...(result.md5 && { md5: result.md5 }) };
     } finally {
       // The platform keeps a transfer and its listener, even when it is over, until somebody pauses it.
       await task.pauseAsync().catch(() => task.cancelAsync());
@@ -79,7 +84,8 @@ function replaceFile({ url, to, headers = {} }: DownloadRequest, onProgress: Pro
 }
 
 /** Receives into the target itself, from where it ends. */
-function continueFile({ url, to, headers = {} }: DownloadRequest, onProgress: Progress): Transfer {
+function continueFile({ url: address, to, headers = {} }: DownloadRequest, onProgress: Progress): Transfer {
+  const url = strictAddress(address);
   const target = new File(to);
   const options = {
     headers,

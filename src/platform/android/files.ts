@@ -21,7 +21,8 @@ export const androidFiles: Files = {
       md5 ? DIGEST_TIMEOUT_MS : undefined,
     );
     if (!info.exists) return { exists: false };
-    const { isDirectory, size, modificationTime } = info;
+    const { isDirectory, modificationTime } = info;
+    const size = isDirectory ? 0 : info.size;
     return { exists: true, isDirectory, size, modificationTime, ...(info.md5 && { md5: info.md5 }) };
   },
   readText: (path) => answerOf('readText', FileSystem.readAsStringAsync(path)),

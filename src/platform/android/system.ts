@@ -1,10 +1,11 @@
 import NetInfo, { NetInfoStateType, type NetInfoState } from '@react-native-community/netinfo';
 import * as Application from 'expo-application';
 import Constants from 'expo-constants';
-import { CryptoDigestAlgorithm, digestStringAsync, getRandomValues } from 'expo-crypto';
+import { CryptoDigestAlgorithm, digest, getRandomValues } from 'expo-crypto';
 import * as Hardware from 'expo-device';
 import { AppState, DeviceEventEmitter, Dimensions, NativeModules, Platform } from 'react-native';
 
+import { toHex } from '../../lib/toHex';
 import type { ApplicationState } from '../application';
 import type { Digests, RandomSource } from '../crypto';
 import type { BuildFacts, DeviceKind, Display, HardwareFacts } from '../hardware';
@@ -36,7 +37,9 @@ const NETWORKS: Partial<Record<NetInfoStateType, NetworkReading['type']>> = {
 
 export const androidDigests: Digests = {
   available: true,
-  hex: (algorithm, text) => answerOf('digest', digestStringAsync(ALGORITHMS[algorithm], text)),
+  // At once: the way made for texts waits behind other modules, and the names of all cached files are digests.
+  hex: async (algorithm, text) =>
+    toHex(new Uint8Array(await digest(ALGORITHMS[algorithm], new TextEncoder().encode(text)))),
 };
 
 export const androidRandom: RandomSource = { bytes: (count) => getRandomValues(new Uint8Array(count)) };

@@ -1,4 +1,5 @@
 import * as Updates from 'expo-updates';
+import Restart from 'react-native-restart';
 
 import type { PendingUpdate, UpdateManifest, Updater } from '../updater';
 import { answerOf } from './answerOf';
@@ -26,7 +27,8 @@ export const androidUpdater: Updater = {
     const { isNew } = await answerOf('fetchUpdate', Updates.fetchUpdateAsync(), FETCH_TIMEOUT_MS);
     return { isNew };
   },
-  reload: () => answerOf('reload', Updates.reloadAsync()),
+  // The updater's own way stays in the process, where it can't take back an update that fails.
+  reload: async () => Restart.restart(),
   get pending() {
     return toPending(Updates.latestContext);
   },
@@ -49,5 +51,10 @@ function toManifest(manifest: Partial<Updates.Manifest>): UpdateManifest {
   const { id } = manifest;
   const createdAt = 'createdAt' in manifest ? manifest.createdAt : undefined;
   const version = 'extra' in manifest ? manifest.extra?.expoClient?.version : undefined;
-  return { ...(id && { id }), ...(createdAt && { createdAt }), ...(version && { version }) };
+  // The running one's is told in small letters, whatever the server writes.
+  return {
+    ...(id && { id: id.toLowerCase() }),
+    ...(createdAt && { createdAt }),
+    ...(version && { version }),
+  };
 }

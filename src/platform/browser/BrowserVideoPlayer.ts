@@ -1,3 +1,4 @@
+import type { ApplicationState } from '../application';
 import { NamedEvents } from '../NamedEvents';
 import type { VideoEvents, VideoPlayer, VideoPlayers, VideoStatus } from '../players';
 import { pageAddress } from './addresses';
@@ -15,9 +16,14 @@ export class BrowserVideoPlayer implements VideoPlayer {
   private before: HTMLVideoElement | HTMLCanvasElement | null = null;
   private shouldPlay = false;
   private readonly events = new NamedEvents<VideoEvents>();
+  private readonly leave: () => void;
 
-  constructor(source: string | null = null) {
+  constructor(application: ApplicationState, source: string | null = null) {
     this.view.append(this.element);
+    // As on a television: what can be seen stops when something lies in front of it, and doesn't go on by itself.
+    this.leave = application.subscribe((state) => {
+      if (state !== 'active' && this.view.isConnected && this.isPlaying) this.pause();
+    });
     if (source !== null) void this.replace(source);
   }
 
@@ -53,6 +59,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
   }
 
   release(): void {
+    this.leave();
     this.events.clear();
     this.pause();
     this.forgetBefore();
@@ -198,6 +205,6 @@ function empty(element: HTMLVideoElement): void {
 
 const hasFrame = ({ readyState }: HTMLVideoElement) => readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
 
-export const browserVideoPlayers: VideoPlayers = {
-  create: ({ source } = {}) => new BrowserVideoPlayer(source),
-};
+export const browserVideoPlayers = (application: ApplicationState): VideoPlayers => ({
+  create: ({ source } = {}) => new BrowserVideoPlayer(application, source),
+});

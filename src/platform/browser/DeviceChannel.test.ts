@@ -37,6 +37,7 @@ it('settles every call, and lets progress prolong it', async () => {
     to: 'file:///cache/b',
     headers: {},
     resume: false,
+    md5: false,
     idleTimeoutMs: 1000,
   };
   const onProgress = vi.fn();

@@ -4,7 +4,7 @@ import { createRef } from 'react';
 import type { View } from 'react-native';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
-import { FocusableView, FocusWindow } from '../views';
+import { FocusableView } from '../views';
 import { PageFocus } from './PageFocus';
 
 /** What lies where, in rows of text: each letter is a button, as wide as it is written. */
@@ -38,7 +38,8 @@ const press = (key: string, target: Element | null = document.activeElement) => 
 };
 
 test.each([
-  ['straight ahead before what is nearer but aside', ['A...', '...B', 'C...'], 'A', 'ArrowDown', 'C'],
+  ['down to what is nearer, even far aside', ['A...', '...B', 'C...'], 'A', 'ArrowDown', 'B'],
+  ['to the side straight ahead, however far', ['A....B', '.C....'], 'A', 'ArrowRight', 'B'],
   ['onto something wide', ['..A', 'BBB', '..C'], 'A', 'ArrowDown', 'B'],
   ['aside when there is nothing ahead', ['A..', '.B.'], 'A', 'ArrowDown', 'B'],
   ['nowhere at the edge', ['AB', 'CD'], 'B', 'ArrowRight', 'B'],
@@ -66,26 +67,13 @@ test('a screen can name the neighbours itself', () => {
   expect(focused()).toBe('C');
 });
 
-test('the focus stays in the topmost window, and outlives what held it', async () => {
-  layout = ['ABC', 'DEF'];
-  const page = (window: boolean, hasE = true) => (
-    <>
-      <Button name="A" hasTVPreferredFocus />
-      {window ? (
-        <FocusWindow>
-          <Button name="D" />
-          {hasE ? <Button name="E" hasTVPreferredFocus /> : null}
-        </FocusWindow>
-      ) : null}
-    </>
-  );
-  const { rerender } = render(page(true));
-  expect(focused()).toBe('E');
-  press('ArrowUp');
-  expect(focused()).toBe('E');
-  rerender(page(true, false));
-  await vi.waitFor(() => expect(focused()).toBe('D'));
-  rerender(page(false));
+test('the first control gets the focus of one that has gone', async () => {
+  layout = ['ABCD'];
+  const page = (names: string) =>
+    [...names].map((name) => <Button key={name} name={name} hasTVPreferredFocus={name === 'D'} />);
+  const { rerender } = render(page('ABCD'));
+  expect(focused()).toBe('D');
+  rerender(page('ABC'));
   await vi.waitFor(() => expect(focused()).toBe('A'));
 });
 

@@ -1,5 +1,5 @@
 import { remoteKeyOf } from './keyboard';
-import { type Direction, nearestPlace, nextPlace } from './nextPlace';
+import { type Direction, nextPlace } from './nextPlace';
 
 export type PageNeighbours = Partial<Record<Direction, unknown>>;
 
@@ -11,37 +11,33 @@ export function nameNeighbours(element: unknown, neighbours: PageNeighbours): vo
 }
 
 /**
- * What a television's own focus engine does: the direction keys move the focus, within the topmost window; it never
- * rests on something that is gone; and the focused button is pressed once, when the key is let go.
+ * What a television's own focus engine does: the direction keys move the focus; when what had it is gone, the first
+ * control on the screen gets it; and the focused button is pressed once, when the key is let go.
  */
 export class PageFocus {
-  private lastPlace: DOMRectReadOnly = new DOMRect();
   private pressed: Element | null = null;
 
   constructor() {
     // The drawing library keeps some keys from going further.
     window.addEventListener('keydown', (event) => this.press(event), { capture: true });
     window.addEventListener('keyup', (event) => this.release(event), { capture: true });
-    window.addEventListener('focusin', () => {
-      if (document.activeElement) this.lastPlace = document.activeElement.getBoundingClientRect();
-    });
-    new MutationObserver(() => this.keep()).observe(document, {
+    new MutationObserver(() => keepFocus()).observe(document, {
       subtree: true,
       childList: true,
-      attributeFilter: ['disabled', 'tabindex', 'aria-modal'],
+      attributeFilter: ['disabled', 'tabindex'],
     });
   }
 
   private press(event: KeyboardEvent): void {
     const name = remoteKeyOf(event)?.keyName;
     if (name === undefined) return;
-    const focused = this.keep();
+    const focused = keepFocus();
     if (name === 'select') {
       // Its own press would come at once, and again and again while the key is held.
       if (focused && !(focused instanceof HTMLButtonElement)) return;
       if (!event.repeat) this.pressed = focused;
     } else if (focused && isDirection(name)) {
-      this.move(focused, name);
+      move(focused, name);
     }
     event.preventDefault();
   }
@@ -52,46 +48,43 @@ export class PageFocus {
     this.pressed = null;
     if (pressed instanceof HTMLElement && pressed === document.activeElement) pressed.click();
   }
-
-  private move(from: Element, direction: Direction): void {
-    const named = neighboursOf.get(from)?.[direction];
-    const next = nextPlace(from.getBoundingClientRect(), direction, reachablePlaces())?.element;
-    (named instanceof HTMLElement && isReachable(named) ? named : next)?.focus();
-  }
-
-  /** Gives what has the focus, and finds something for it when that is gone. */
-  private keep(): Element | null {
-    const { activeElement } = document;
-    if (activeElement && isReachable(activeElement)) return activeElement;
-    const next = nearestPlace(this.lastPlace, reachablePlaces())?.element ?? null;
-    next?.focus();
-    return next;
-  }
 }
 
 function isDirection(name: string): name is Direction {
   return name === 'up' || name === 'down' || name === 'left' || name === 'right';
 }
 
-function reachablePlaces() {
-  return [...topWindow().querySelectorAll<HTMLElement>('button, input, textarea, [tabindex]')]
-    .filter(isReachable)
-    .map((element) => {
-      const { left, right, top, bottom } = element.getBoundingClientRect();
-      return { element, left, right, top, bottom };
-    })
-    .filter(({ left, right, top, bottom }) => right > left && bottom > top);
+function keepFocus(): Element | null {
+  const { activeElement } = document;
+  const controls = reachableControls();
+  if (controls.some((each) => each === activeElement)) return activeElement;
+  controls[0]?.focus();
+  return controls[0] ?? null;
 }
 
-function isReachable(element: Element): boolean {
-  return (
-    element instanceof HTMLElement &&
-    element.tabIndex >= 0 &&
-    !element.matches(':disabled') &&
-    topWindow().contains(element)
+function move(from: Element, direction: Direction): void {
+  const list = listAround(from);
+  const places = reachableControls().map((element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    return { element, left, right, top, bottom, list: list?.contains(element) ? list : null };
+  });
+  const placeOf = (element: unknown) => places.find((place) => place.element === element);
+  const origin = placeOf(from);
+  const named = placeOf(neighboursOf.get(from)?.[direction]);
+  if (origin) nextPlace(origin, direction, places, named)?.element.focus();
+}
+
+function reachableControls(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('button, input, textarea, [tabindex]')].filter(
+    (element) => element.tabIndex >= 0 && !element.matches(':disabled'),
   );
 }
 
-function topWindow(): Document | Element {
-  return [...document.querySelectorAll('[aria-modal="true"]')].at(-1) ?? document;
+/** What scrolls, and has something to scroll. */
+function listAround(element: Element): Element | null {
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    const canScroll = around.scrollHeight > around.clientHeight;
+    if (canScroll && /auto|scroll/.test(getComputedStyle(around).overflowY)) return around;
+  }
+  return null;
 }

@@ -33,6 +33,7 @@ function createBrowserDevice(facts: DeviceFacts): Device {
   setDate(channel, facts);
   obeySimulator(channel);
   const foreground = new PageForeground(channel, facts.scene);
+  const videoPlayers = browserVideoPlayers(foreground);
   const { androidId, installedAt, startedAt, ...hardware } = facts.hardware;
   const nativeServices = browserServices(channel, facts);
   // After them: a key that they swallow doesn't move the focus either.
@@ -66,8 +67,8 @@ function createBrowserDevice(facts: DeviceFacts): Device {
     },
     display: pageDisplay,
     nativeServices,
-    videoPlayers: browserVideoPlayers,
-    audioPlayers: { create: (source) => browserVideoPlayers.create({ source }) },
+    videoPlayers,
+    audioPlayers: { create: (source) => videoPlayers.create({ source }) },
     videoFrames: pageVideoFrames(channel, facts),
     images: { clearMemoryCache: async () => undefined },
   };

@@ -65,6 +65,7 @@ export interface DownloadOrder {
   to: string;
   headers: Readonly<Record<string, string>>;
   resume: boolean;
+  md5: boolean;
   idleTimeoutMs: number;
 }
 

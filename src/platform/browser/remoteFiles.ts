@@ -27,6 +27,7 @@ export function remoteFiles(
       to,
       headers = {},
       resume = false,
+      md5 = false,
       idleTimeoutMs = DOWNLOAD_IDLE_TIMEOUT_MS,
       signal,
       onProgress,
@@ -36,6 +37,7 @@ export function remoteFiles(
         to,
         headers,
         resume,
+        md5,
         idleTimeoutMs,
       }),
   };

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 
+import { sleep } from '../../lib/sleep';
 import {
   DOWNLOAD_IDLE_TIMEOUT_MS,
   idleTimeoutError,
@@ -12,9 +13,13 @@ import { Breakable } from './Breakable';
 import { MemoryDisk, USUAL_CAPACITY } from './MemoryDisk';
 import type { MemoryServer, Transmission } from './MemoryServer';
 import type { Power } from './Power';
+import type { Thread } from './Thread';
 
 const DOCUMENTS = 'file:///data/documents/';
 const CACHE = 'file:///data/cache/';
+
+/** A television doesn't wait longer for one. */
+const LONGEST_DIGEST_MS = 120_000;
 
 type FileCall = Exclude<keyof Files, 'documentDirectory' | 'cacheDirectory'>;
 
@@ -24,10 +29,11 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
 
   constructor(
     power: Power,
+    protected override readonly thread: Thread,
     private readonly server: MemoryServer,
     readonly disk = new MemoryDisk(),
   ) {
-    super(power);
+    super(power, thread);
     this.makeOwnDirectories();
   }
 
@@ -55,7 +61,7 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
   }
 
   info(path: string, { md5 = false } = {}): Promise<FileInfo> {
-    return this.read('info', path, () => {
+    const look = (): FileInfo => {
       const stored = this.disk.find(path);
       if (stored === undefined) return { exists: false };
       if (stored === null) return { exists: true, isDirectory: true, size: 0, modificationTime: 0 };
@@ -66,7 +72,8 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
         modificationTime: stored.modifiedAt,
         ...(md5 && { md5: createHash('md5').update(stored.bytes).digest('hex') }),
       };
-    });
+    };
+    return this.read('info', path, look, md5 ? this.digesting(path) : undefined);
   }
 
   readText(path: string): Promise<string> {
@@ -83,12 +90,9 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
 
   writeText(path: string, text: string): Promise<void> {
     const bytes = Buffer.from(text);
-    return this.write(
-      'writeText',
-      path,
-      () => this.disk.store(path, bytes),
-      () => this.disk.store(path, bytes.subarray(0, bytes.length / 2)),
-    );
+    return this.write('writeText', path, () => this.disk.store(path, bytes), {
+      half: () => this.disk.store(path, bytes.subarray(0, bytes.length / 2)),
+    });
   }
 
   makeDirectory(path: string): Promise<void> {
@@ -108,7 +112,8 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
   }
 
   sha256(path: string): Promise<string | null> {
-    return this.read('sha256', path, () => createHash('sha256').update(this.disk.read(path)).digest('hex'));
+    const digest = () => createHash('sha256').update(this.disk.read(path)).digest('hex');
+    return this.read('sha256', path, digest, this.digesting(path));
   }
 
   freeSpace(): Promise<number> {
@@ -120,20 +125,28 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
   }
 
   async download(request: DownloadRequest): Promise<DownloadResult> {
-    const { to, resume = false, onProgress } = request;
-    await this.read('download', to, () => this.disk.requireParent(to));
+    const { to, resume = false, md5 = false, onProgress } = request;
+    // It only begins there.
+    await this.thread.run(() => undefined);
+    await this.read('download', to, () => this.disk.requireParent(to), { thread: null });
     const held = (resume && this.disk.find(to)?.bytes) || new Uint8Array();
     const answer = await this.transmit(request, held.length);
 
     if (answer.status >= 200 && answer.status < 300) {
       const kept = answer.status === 206 ? held : new Uint8Array();
       const received = Buffer.concat([kept, answer.bytes]);
-      if (resume) await this.write('download', to, () => this.disk.store(to, received));
-      else if (!answer.isBroken) await this.write('download', to, () => this.disk.replace(to, received));
+      if (resume) {
+        await this.write('download', to, () => this.disk.store(to, received), { thread: null });
+      } else if (!answer.isBroken) await this.write('download', to, () => this.disk.replace(to, received));
       onProgress?.(received.length, kept.length + Number(answer.headers['content-length']));
     }
     if (answer.isBroken) throw new Error('Network request failed');
-    return { status: answer.status, headers: answer.headers };
+    const { status, headers } = answer;
+    if (!md5 || resume) return { status, headers };
+    const { ms } = this.digesting(to);
+    // Without keeping anybody waiting.
+    if (ms > 0) await sleep(ms);
+    return { status, headers, md5: createHash('md5').update(answer.bytes).digest('hex') };
   }
 
   private async transmit(
@@ -153,6 +166,11 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  private digesting(path: string) {
+    const size = this.disk.find(path)?.bytes.length ?? 0;
+    return { ms: size / this.thread.bytesPerMs, limitMs: LONGEST_DIGEST_MS };
   }
 
   private makeOwnDirectories(): void {

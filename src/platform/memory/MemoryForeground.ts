@@ -17,19 +17,24 @@ export class MemoryApplicationState implements ApplicationState {
   }
 }
 
+type TimerFunctions = Pick<HoldableTimers, 'setTimeout' | 'setInterval' | 'clearTimeout' | 'clearInterval'>;
+
 export class MemoryTimers implements SteadyTimers {
-  private steady: Pick<typeof globalThis, 'setTimeout' | 'setInterval'> = globalThis;
+  private steady: TimerFunctions = globalThis;
+  private holdAll: () => void = () => undefined;
 
   constructor(private readonly state: MemoryApplicationState) {}
 
   after(ms: number, ring: () => void): () => void {
-    const timer = this.steady.setTimeout(ring, ms);
-    return () => clearTimeout(timer);
+    const { steady } = this;
+    const timer = steady.setTimeout(ring, ms);
+    return () => steady.clearTimeout(timer);
   }
 
   every(ms: number, ring: () => void): () => void {
-    const timer = this.steady.setInterval(ring, ms);
-    return () => clearInterval(timer);
+    const { steady } = this;
+    const timer = steady.setInterval(ring, ms);
+    return () => steady.clearInterval(timer);
   }
 
   /**
@@ -37,18 +42,31 @@ export class MemoryTimers implements SteadyTimers {
    * Returns the way back.
    */
   takeOver(): () => void {
-    const { setTimeout, setInterval } = globalThis;
-    this.steady = { setTimeout, setInterval };
+    const steady = new HoldableTimers();
     const ordinary = new HoldableTimers();
+    this.steady = steady;
     ordinary.hold(this.state.current !== 'active');
     const leave = this.state.subscribe((state) => ordinary.hold(state !== 'active'));
     const giveBack = ordinary.install();
+    this.holdAll = () => {
+      leave();
+      ordinary.hold(true);
+      steady.hold(true);
+    };
     return () => {
       leave();
       giveBack();
     };
   }
+
+  /** The logic has ended: none of its timers rings any more. */
+  end(): void {
+    this.holdAll();
+  }
 }
+
+/** Android's flag. */
+const NEW_TASK = 0x10000000;
 
 /** The system's screens, which lie in front of the player until it or somebody brings it back. */
 export class MemoryIntents implements Intents {
@@ -70,11 +88,12 @@ export class MemoryIntents implements Intents {
     if (!this.refusesReturn) queueMicrotask(() => this.state.change('active'));
   }
 
-  async startActivity(action: string): Promise<void> {
+  async startActivity(action: string, { flags = 0 } = {}): Promise<void> {
     if (this.isVisiting) throw new Error('Another visit lasts');
     this.isVisiting = true;
     try {
       this.leaveFor(action);
+      if (flags & NEW_TASK) return;
       await new Promise<void>((resolve) => {
         const leave = this.state.subscribe((state) => {
           if (state !== 'active') return;

@@ -14,7 +14,7 @@ import type { Power } from './Power';
 
 type Options = Parameters<VideoPlayers['create']>[0];
 
-/** A player that loads at once, and whose film a test moves along. */
+/** A player that loads at once, and whose film a test moves along. `ModuleVideoPlayer` moves by itself. */
 export class MemoryVideoPlayer implements VideoPlayer {
   source: string | null = null;
   isReleased = false;
@@ -29,6 +29,8 @@ export class MemoryVideoPlayer implements VideoPlayer {
   loadsAtOnce = true;
   /** False for a film that can't be seen although it plays. */
   isVisible = true;
+  /** A player that was told to play goes on whenever it can. */
+  private isWanted = false;
   private readonly events = new NamedEvents<VideoEvents>();
 
   constructor(readonly options: Options = {}) {
@@ -40,18 +42,17 @@ export class MemoryVideoPlayer implements VideoPlayer {
     this.position = 0;
     this.duration = 0;
     this.changeStatus(source === null ? 'idle' : 'loading');
-    if (source === null) this.changePlaying(false);
     queueMicrotask(() => {
       if (this.loadsAtOnce && this.source === source && this.status === 'loading') this.load();
     });
   }
 
   play(): void {
-    this.changePlaying(true);
+    this.want(true);
   }
 
   pause(): void {
-    this.changePlaying(false);
+    this.want(false);
   }
 
   release(): void {
@@ -70,28 +71,43 @@ export class MemoryVideoPlayer implements VideoPlayer {
   }
 
   fail(message: string): void {
-    this.status = 'error';
-    this.emit('status', { status: 'error', error: { message } });
-    this.changePlaying(false);
+    this.duration = 0;
+    this.changeStatus('error', { message });
   }
 
   finish(): void {
-    this.position = this.loop ? 0 : this.duration;
     this.emit('end', undefined);
-    if (!this.loop) this.changePlaying(false);
+    if (this.loop) this.position = 0;
+    else {
+      this.position = this.duration;
+      this.changeStatus('idle');
+    }
   }
 
-  private changeStatus(status: VideoStatus): void {
-    if (this.status === status) return;
-    this.status = status;
-    this.emit('status', { status });
+  /** The television does it a moment later. */
+  private want(isWanted: boolean): void {
+    queueMicrotask(() => {
+      this.isWanted = isWanted;
+      // Whoever wants an ended film again has set it back.
+      if (isWanted && this.status === 'idle' && this.position < this.duration)
+        this.changeStatus('readyToPlay');
+      this.followStatus();
+    });
   }
 
-  private changePlaying(isPlaying: boolean): void {
+  private followStatus(): void {
+    const isPlaying = this.isWanted && this.status === 'readyToPlay';
     if (this.isPlaying === isPlaying) return;
     this.isPlaying = isPlaying;
     this.emit('playing', { isPlaying });
     if (isPlaying && this.isVisible) this.emit('picture', undefined);
+  }
+
+  private changeStatus(status: VideoStatus, error?: { message: string }): void {
+    if (this.status === status) return;
+    this.status = status;
+    this.emit('status', { status, ...(error && { error }) });
+    this.followStatus();
   }
 
   private emit<E extends keyof VideoEvents>(event: E, payload: VideoEvents[E]): void {

@@ -40,7 +40,9 @@ export class MemoryNetwork implements Network {
     return this.reading;
   }
 
+  /** Tells the present state at once, before the caller has the way to stop. */
   subscribe(listener: (reading: NetworkReading) => void): () => void {
+    listener(this.reading);
     return this.listeners.add(listener);
   }
 
@@ -50,8 +52,11 @@ export class MemoryNetwork implements Network {
   }
 }
 
+/** A television tells these of its window, too. */
+const DENSITY = { scale: 2, fontScale: 1 };
+
 export class MemoryDisplay implements Display {
-  private current: WindowSize = { width: 1920, height: 1080 };
+  private current: WindowSize = { width: 1920, height: 1080, ...DENSITY };
   private readonly listeners = new Listeners<[WindowSize]>(uncaught);
 
   size(): WindowSize {
@@ -63,8 +68,8 @@ export class MemoryDisplay implements Display {
   }
 
   resize(size: WindowSize): void {
-    this.current = size;
-    this.listeners.tell(size);
+    this.current = { ...size, ...DENSITY };
+    this.listeners.tell(this.current);
   }
 }
 
@@ -102,6 +107,8 @@ export const memoryHardware = (): Mutable<HardwareFacts> => ({
 });
 
 export class MemoryGlobalErrors implements GlobalErrors {
+  /** What the system does about an error that it is told of as a fatal one. */
+  endLogic = (): void => undefined;
   private handler: Parameters<GlobalErrors['handleUncaught']>[0] | null = null;
   private readonly rejections = new Listeners<[unknown]>(uncaught);
 
@@ -113,8 +120,10 @@ export class MemoryGlobalErrors implements GlobalErrors {
     return this.rejections.add(listener);
   }
 
-  crash(error: unknown, isFatal = true, previous = () => undefined as void): void {
-    this.handler?.(error, isFatal, previous);
+  crash(error: unknown, isFatal = true): void {
+    const previous = (isStillFatal: boolean) => isStillFatal && this.endLogic();
+    if (this.handler) this.handler(error, isFatal, previous);
+    else previous(isFatal);
   }
 
   reject(reason: unknown): void {
@@ -142,8 +151,7 @@ export class MemoryKeepAwake implements KeepAwake {
   }
 
   async release(tag: string): Promise<void> {
-    this.tags.delete(tag);
-    if (this.tags.size === 0) this.isLit = false;
+    if (this.tags.delete(tag) && this.tags.size === 0) this.isLit = false;
   }
 
   /** The system makes the window anew, and forgets what it had promised to the one before. */

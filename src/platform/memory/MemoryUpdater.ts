@@ -1,6 +1,7 @@
 import { Listeners } from '../../lib/Listeners';
 import type { PendingUpdate, UpdateCheck, UpdateManifest, Updater } from '../updater';
 import { uncaught } from '../uncaught';
+import type { Thread } from './Thread';
 
 export class MemoryUpdater implements Updater {
   isEnabled = true;
@@ -11,25 +12,47 @@ export class MemoryUpdater implements Updater {
   manifest: UpdateManifest | null = null;
   /** The update that the server offers. */
   offer: UpdateManifest | null = null;
-  /** How often the logic was started anew. */
+  /** The server names its offer, and doesn't hand it out yet. */
+  isWithheld = false;
+  /** The newest update on the disk, with which the next process begins. */
+  downloaded: UpdateManifest | null = null;
+  /** Where its calls begin. */
+  thread?: Thread;
+  /** How often the player was started anew. */
   reloads = 0;
   pending: PendingUpdate = { isAvailable: false, isPending: false };
   private readonly listeners = new Listeners<[PendingUpdate]>(uncaught);
 
   async check(): Promise<UpdateCheck> {
-    if (!this.offer) return { isAvailable: false };
+    await this.thread?.run(() => undefined);
+    if (!this.offer || this.offer.id === this.updateId) return { isAvailable: false };
     this.change({ ...this.pending, isAvailable: true, available: this.offer });
     return { isAvailable: true, manifest: this.offer };
   }
 
   async fetch(): Promise<{ isNew: boolean }> {
-    if (!this.offer || this.pending.isPending) return { isNew: false };
+    await this.thread?.run(() => undefined);
+    if (!this.offer || this.isWithheld || this.offer.id === this.updateId) {
+      this.change({ ...this.pending, isPending: false });
+      return { isNew: false };
+    }
+    this.downloaded = this.offer;
     this.change({ isAvailable: true, isPending: true, available: this.offer });
     return { isNew: true };
   }
 
   async reload(): Promise<void> {
     this.reloads += 1;
+  }
+
+  /** The same package in a new process. */
+  restart(): MemoryUpdater {
+    const { isEnabled, channel, runtimeVersion, offer, isWithheld, downloaded } = this;
+    const running = downloaded
+      ? { updateId: downloaded.id ?? null, manifest: downloaded, isEmbeddedLaunch: false }
+      : { updateId: this.updateId, manifest: this.manifest, isEmbeddedLaunch: this.isEmbeddedLaunch };
+    const facts = { isEnabled, channel, runtimeVersion, offer, isWithheld, downloaded };
+    return Object.assign(new MemoryUpdater(), facts, running);
   }
 
   subscribe(listener: (pending: PendingUpdate) => void): () => void {

@@ -14,6 +14,8 @@ export class MemoryWifi extends Breakable<'isEnabled' | 'rescan' | 'lastScan' | 
   /** False on a package that was built without it. */
   isPresent = true;
   isThrottled = false;
+  /** Without it, the system tells nothing of any network. */
+  isLocationOn = true;
   networks: MemoryWifiNetwork[] = [];
   /** The name of the network in use. */
   joined: string | null = null;
@@ -32,7 +34,10 @@ export class MemoryWifi extends Breakable<'isEnabled' | 'rescan' | 'lastScan' | 
   }
 
   rescan(): Promise<WifiScanEntry[] | null> {
-    return this.read('rescan', '', () => (this.isThrottled ? null : this.scan()));
+    return this.read('rescan', '', () => {
+      const found = this.scan();
+      return this.isThrottled ? null : found;
+    });
   }
 
   lastScan(): Promise<WifiScanEntry[]> {
@@ -42,6 +47,7 @@ export class MemoryWifi extends Breakable<'isEnabled' | 'rescan' | 'lastScan' | 
   /** As on a television, a wrong password costs the network that was in use. */
   connect(ssid: string, password: string): Promise<void> {
     return this.read('connect', ssid, () => {
+      this.needLocation();
       this.joined = null;
       const network = this.networks.find(({ SSID }) => SSID === ssid);
       if (!network || (network.password ?? '') !== password)
@@ -59,11 +65,20 @@ export class MemoryWifi extends Breakable<'isEnabled' | 'rescan' | 'lastScan' | 
     const network = this.networks.find(({ SSID }) => SSID === this.joined);
     if (!network) return DISCONNECTED;
     const { SSID, BSSID = null, level = -100, frequency = 0 } = network;
-    return { ssid: `"${SSID}"`, bssid: BSSID, ip: '192.168.0.10', signal: level, frequency };
+    const name = this.isLocationOn ? { ssid: SSID, bssid: BSSID } : { ssid: null, bssid: null };
+    return { ...name, ip: '192.168.0.10', signal: level, frequency };
   }
 
   private scan(): WifiScanEntry[] {
-    return this.networks.map(({ password: _password, ...entry }) => entry);
+    this.needLocation();
+    return this.networks.map(({ password: _password, ...entry }) => ({
+      ...entry,
+      SSID: entry.SSID || '(hidden SSID)',
+    }));
+  }
+
+  private needLocation(): void {
+    if (!this.isLocationOn) throw new Error('Location service is turned off');
   }
 }
 

@@ -24,12 +24,14 @@ import {
 import { MemoryUpdater } from './MemoryUpdater';
 import { MemoryPermissions, MemoryWifi } from './MemoryWifi';
 import { Power } from './Power';
+import { Thread } from './Thread';
 
 export interface MemoryDeviceOptions {
   build?: Partial<BuildFacts>;
   hardware?: Partial<HardwareFacts>;
   /** What an earlier device left behind. */
   contents?: Contents;
+  updater?: MemoryUpdater;
 }
 
 interface Contents {
@@ -44,7 +46,10 @@ interface Contents {
  *     device.storage.fail('set')                 every `set` rejects; also on secureStorage and files, with
  *                                                { only: 'key or path', times: 1, error: 'text' }
  *     device.storage.hang('get')                 never answers; `heal()` takes back every fail and hang
- *     device.storage.entries                     the Map behind it, to look into or to damage
+ *     device.sharedThread.callMs = 50            most calls wait for each other, and each takes so long; bytesPerMs for
+ *                                                digests; one that hangs holds up all others; run(work, { ms }) joins
+ *     device.storage.entries                     the Map behind it, to look into or to damage; a television that can't
+ *                                                open its store at once loses all of it: clear()
  *     device.secureStorage.isPresent = false     no secure store;  device.digests.available = false: no digests
  *     device.files.put(path, content)            a file behind the player's back;  fillDisk(): ENOSPC from now on
  *     device.server.answer(url, { body: {…} })   answers `http` and downloads; also a pattern and a function of the
@@ -56,6 +61,8 @@ interface Contents {
  *     device.permissions.isGranted = false       and answer = 'denied'
  *     device.nativeServices.provided.AppHeartbeat = {…};  device.nativeServices.emit(event, payload)
  *     device.remoteControl.press('left')         somebody is there
+ *     device.globalErrors.crash(error)           nobody catches it;  reject(reason)
+ *     device.updater.offer = { id: 'new' }       the server has newer logic, and isWithheld: it doesn't hand it out yet
  *     device.build.variant = 'development'       build, hardware and updater facts are plain fields
  *     device.videoPlayers.created[0].finish()    also fail(message), load(duration); the same on audioPlayers
  *     device.videoFrames.hang('frame', { only })  also fail, and asked
@@ -85,12 +92,19 @@ export class MemoryDevice implements Device {
   readonly permissions = new MemoryPermissions();
   readonly applicationState = new MemoryApplicationState();
   readonly timers = new MemoryTimers(this.applicationState);
+  /**
+   * Secrets, files, the films' sources, the updater and most other calls of modules take turns on it. What only begins
+   * there, as a download does, keeps nobody waiting afterwards.
+   */
+  readonly sharedThread = new Thread('modules', this.timers);
+  /** The key-value store's own. */
+  readonly storageThread = new Thread('storage', this.timers);
   readonly intents = new MemoryIntents(this.applicationState);
   readonly globalErrors = new MemoryGlobalErrors();
   readonly splash = new MemorySplash();
   readonly keepAwake = new MemoryKeepAwake();
   readonly remoteControl = new MemoryRemoteControl();
-  readonly updater = new MemoryUpdater();
+  readonly updater: MemoryUpdater;
   readonly build = memoryBuild();
   readonly hardware = memoryHardware();
   readonly display = new MemoryDisplay();
@@ -100,12 +114,18 @@ export class MemoryDevice implements Device {
   readonly videoFrames: MemoryVideoFrames;
   readonly images = new MemoryImages();
 
-  constructor({ build, hardware, contents }: MemoryDeviceOptions = {}) {
+  constructor({ build, hardware, contents, updater = new MemoryUpdater() }: MemoryDeviceOptions = {}) {
+    this.updater = updater;
+    this.updater.thread = this.sharedThread;
     Object.assign(this.build, build);
     Object.assign(this.hardware, hardware);
-    this.storage = new MemoryKeyValueStore(this.power, new Map(contents?.storage));
-    this.secureStorage = new MemorySecureStore(this.power, new Map(contents?.secureStorage));
-    this.files = new MemoryFiles(this.power, this.server, new MemoryDisk(contents?.disk));
+    this.storage = new MemoryKeyValueStore(this.power, this.storageThread, new Map(contents?.storage));
+    this.secureStorage = new MemorySecureStore(
+      this.power,
+      this.sharedThread,
+      new Map(contents?.secureStorage),
+    );
+    this.files = new MemoryFiles(this.power, this.sharedThread, this.server, new MemoryDisk(contents?.disk));
     this.videoFrames = new MemoryVideoFrames(this.power, this.files);
   }
 
@@ -113,12 +133,15 @@ export class MemoryDevice implements Device {
     const restarted = new MemoryDevice({
       build: this.build,
       hardware: this.hardware,
+      updater: this.updater.restart(),
       contents: {
         storage: this.storage.entries,
         secureStorage: this.secureStorage.entries,
         disk: this.files.disk,
       },
     });
+    const { callMs, bytesPerMs } = this.sharedThread;
+    Object.assign(restarted.sharedThread, { callMs, bytesPerMs });
     // It is still the same package.
     Object.assign(restarted.nativeServices.provided, this.nativeServices.provided);
     return restarted;
