@@ -17,7 +17,10 @@ const log = getLogger('app-loading');
 const LONGEST_WAIT_MS = 1_000;
 
 void guarded(log.warn, 'Erro ao segurar splash screen', () => device.splash.hold());
-const reading = inTime(readPicture(), LONGEST_WAIT_MS, null);
+// The ordinary timers stand still behind the home screen, which comes up first on some televisions.
+const reading = inTime(readPicture(), LONGEST_WAIT_MS, null, undefined, (ms, ring) =>
+  device.timers.after(ms, ring),
+);
 
 /**
  * The root of the application, which begins with the picture that was on the screen last. The player is ten times as
@@ -35,8 +38,7 @@ export function Opening() {
   }, []);
   useEffect(() => {
     if (picture === undefined) return undefined;
-    const timer = setTimeout(loadPlayer, picture === null ? 0 : LONGEST_WAIT_MS);
-    return () => clearTimeout(timer);
+    return device.timers.after(picture === null ? 0 : LONGEST_WAIT_MS, loadPlayer);
   }, [picture]);
 
   // Logic that can't be loaded has to fail before anything is on the screen: then the system takes back what ran before.
@@ -76,7 +78,7 @@ async function readPicture(): Promise<string | null> {
 
 /** Outside of the promise, whose failure nobody would hear of. */
 function failLoudly(error: unknown): void {
-  setTimeout(() => {
+  device.timers.after(0, () => {
     throw error;
   });
 }

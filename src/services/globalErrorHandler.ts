@@ -3,6 +3,7 @@ import { guardedSync } from '../lib/guarded';
 import { Stopwatch } from '../lib/Stopwatch';
 import { device, type GlobalErrors } from '../platform';
 import { getLogger } from './logging/getLogger';
+import { appLifecycle, type AppLifecycleManager } from './supervision/appLifecycle';
 import { resilienceSupervisor, type UnhealthySignal } from './supervision/ResilienceSupervisor';
 
 const log = getLogger('global-error');
@@ -20,10 +21,12 @@ export class GlobalErrorHandler {
   private isInstalled = false;
   private lastSignature = '';
   private readonly sinceReport = new Stopwatch();
+  private stopWaiting = (): void => undefined;
 
   constructor(
     private readonly errors: GlobalErrors = device.globalErrors,
     private readonly report: (signal: UnhealthySignal) => unknown = resilienceSupervisor.reportUnhealthy,
+    private readonly lifecycle: AppLifecycleManager = appLifecycle,
   ) {}
 
   readonly install = (): void => {
@@ -38,10 +41,11 @@ export class GlobalErrorHandler {
           stack,
         });
         if (isFatal && this.shouldReport(error)) {
-          void this.report({ kind: 'uncaught_error', detail: signatureOf(error), fatal: true });
+          this.reportInFront({ kind: 'uncaught_error', detail: signatureOf(error), fatal: true });
         }
       });
-      guardedSync(log.debug, 'Handler anterior falhou', previous);
+      // What isn't told of a fatal error lets the logic live, and the supervisor restart it.
+      guardedSync(log.debug, 'Handler anterior falhou', () => previous(false));
     });
     log.info('Global error handler instalado');
     this.errors.onUnhandledRejection((reason) => {
@@ -51,6 +55,15 @@ export class GlobalErrorHandler {
     });
     log.info('Unhandled rejection handler instalado');
   };
+
+  /** Nothing is restarted behind something else: what breaks there is reported at the return, the newest for all. */
+  private reportInFront(signal: UnhealthySignal): void {
+    this.stopWaiting();
+    if (this.lifecycle.isForeground()) return void this.report(signal);
+    this.stopWaiting = this.lifecycle.subscribe(({ phase }) => {
+      if (phase === 'foreground') this.reportInFront(signal);
+    });
+  }
 
   /** No for what was reported just now. */
   private shouldReport(failure: unknown): boolean {

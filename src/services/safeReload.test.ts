@@ -56,6 +56,14 @@ test('a reload that restarts nothing fails for everybody who waits, and the next
   expect(reload).toHaveBeenCalledTimes(2);
 });
 
+test('behind something else nothing restarts, not even when forced, and nothing is remembered of it', async () => {
+  const { memory, reload } = start();
+  const { run } = new SafeReload(memory, { reload }, undefined, undefined, () => false);
+  expect(await run('ota_update', 'test', { force: true })).toBe('covered');
+  expect(reload).not.toHaveBeenCalled();
+  expect(await memory.readEvent()).toBeNull();
+});
+
 test('a run that holds forgets the reloads that led to it', async () => {
   const { memory } = start({ history: ago(1, 2, 3) });
   memory.clearOnStability();

@@ -1,4 +1,4 @@
-/** The only way to restart the application's logic. */
+/** The only way to restart the application. */
 import { errorText } from '../lib/errorText';
 import { guardedSync } from '../lib/guarded';
 import { Listeners } from '../lib/Listeners';
@@ -8,6 +8,7 @@ import { getLogger } from './logging/getLogger';
 import { logCustomEvent } from './observabilityLogger';
 import { GatheredWrites } from './persistence/GatheredWrites';
 import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './restart/ReloadHistory';
+import { isForeground } from './supervision/appLifecycle';
 
 export { evaluateReloadHistory, RELOAD_HISTORY_KEY, type ReloadEvent } from './restart/ReloadHistory';
 
@@ -23,7 +24,7 @@ export const beforeReload = new Listeners<[]>((error) =>
 );
 
 /** The logic runs on, and whoever asked has to go on with it. */
-export type ReloadRefusal = 'coalesced' | 'circuit_open';
+export type ReloadRefusal = 'covered' | 'coalesced' | 'circuit_open';
 
 export class SafeReload {
   private running: Promise<ReloadRefusal> | null = null;
@@ -34,6 +35,7 @@ export class SafeReload {
     private readonly updater: Pick<Updater, 'reload'> = device.updater,
     private readonly writes = GatheredWrites.of(device.storage),
     private readonly timers: SteadyTimers = device.timers,
+    private readonly isInFront = isForeground,
   ) {}
 
   /**
@@ -57,6 +59,11 @@ export class SafeReload {
   };
 
   private async reload(reason: string, source: string, force: boolean): Promise<ReloadRefusal> {
+    if (!this.isInFront()) {
+      // The system may start nothing from behind something else, and then nobody would bring the player back.
+      log.warn('safeReload recusado - o player está atrás de outra tela', { reason, source });
+      return 'covered';
+    }
     const ts = Date.now();
     const refusal = force ? null : await this.refusal(reason, source, ts);
     if (refusal) return refusal;

@@ -1,9 +1,7 @@
 import type { ErrorInfo, ReactNode } from 'react';
 
-import { errorText } from '../../lib/errorText';
-import { device } from '../../platform';
 import { getLogger } from '../../services/logging/getLogger';
-import { safeReload } from '../../services/safeReload';
+import { applyNewerVersion } from '../../services/updates/applyNewerVersion';
 import { appVersion } from './appVersion';
 import { RecoveryBoundary } from './RecoveryBoundary';
 
@@ -64,21 +62,3 @@ export const describeError = (error: Error, componentStack: string): object => (
   componentStack: componentStack.slice(0, 500),
   timestamp: new Date().toISOString(),
 });
-
-async function applyNewerVersion(): Promise<void> {
-  const { updater } = device;
-  if (!updater.isEnabled) return;
-  try {
-    if (!(await updater.check()).isAvailable) return;
-  } catch (error) {
-    log.debug('Failed to check for updates during error recovery', { error: errorText(error) });
-    return;
-  }
-  log.info('Update available during recovery - applying');
-  try {
-    await updater.fetch();
-    await safeReload('error_recovery_ota', 'ErrorBoundary', { force: true });
-  } catch (error) {
-    log.error('Failed to apply update', { error: errorText(error) });
-  }
-}

@@ -62,6 +62,6 @@ function createStyles(fit: Fit) {
       gap: fit(48),
     },
     // Upright there is no room for the buttons beside it.
-    information: { flexGrow: 1, flexShrink: 1, flexBasis: fit(720) },
+    information: { flexGrow: 1, flexBasis: fit(720) },
   });
 }

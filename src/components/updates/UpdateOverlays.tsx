@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
+import { CROPPED_EDGE } from '../../constants/picture';
 import { getLogger } from '../../services/logging/getLogger';
 import { NativeUpdateBanner } from './NativeUpdateBanner';
 import { UpdateErrorBoundary } from './UpdateErrorBoundary';
@@ -31,5 +32,13 @@ export function UpdateOverlays() {
 }
 
 const styles = StyleSheet.create({
-  top: { position: 'absolute', top: 0, left: 0, right: 0, zIndex: 200, pointerEvents: 'box-none' },
+  top: {
+    position: 'absolute',
+    top: CROPPED_EDGE,
+    left: CROPPED_EDGE,
+    right: CROPPED_EDGE,
+    zIndex: 200,
+    gap: 12,
+    pointerEvents: 'box-none',
+  },
 });

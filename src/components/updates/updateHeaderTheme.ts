@@ -25,10 +25,10 @@ export const ENVIRONMENT_COLORS = { development: '#FFA500', production: '#00AA00
 /** Across the whole width; the text stays clear of the edges, which some televisions cut off. */
 export const createStripStyle = (fit: Fit) =>
   ({
-    paddingTop: fit(44),
-    paddingBottom: fit(28),
-    paddingHorizontal: '4%',
-    borderBottomWidth: fit(4),
+    paddingVertical: fit(28),
+    paddingHorizontal: fit(40),
+    borderWidth: fit(4),
+    borderRadius: fit(24),
     borderColor: TV_COLORS.BORDER_COLOR,
     backgroundColor: TV_COLORS.CONTAINER_BG,
     boxShadow: `0px ${fit(8)}px ${fit(12)}px rgba(0, 0, 0, 0.15)`,

@@ -5,6 +5,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { updateBus } from '../../lib/updateBus';
 import { current } from '../../platform/current';
 import { useNativeUpdateStore } from '../../services/nativeUpdateService';
+import { registerInteractiveUi } from '../../services/remoteControl/interactiveUi';
 import { keyStack } from '../../services/remoteControl/KeyStack';
 import { safeReload } from '../../services/safeReload';
 import { useUpdateManagerStore, type UpdateStatus } from '../../services/updates/updateStatus';
@@ -92,6 +93,19 @@ test('an update that was sent away stays away, the next one shows', async () => 
   await press('back');
   expect(headings()).toEqual([]);
   expect(updates.dismissUpdate).toHaveBeenCalledOnce();
+});
+
+test('an update never opens by itself over a screen that uses the keys', async () => {
+  const leave = registerInteractiveUi('question');
+  await learn(OFFER);
+  expect(headings()).toEqual([]);
+  await open();
+  expect(headings()).toHaveLength(1);
+  await press('back');
+  await learn({ ...OFFER, updateCreatedAt: '2030-05-02T03:00:00Z' });
+  expect(headings()).toEqual([]);
+  await act(async () => leave());
+  expect(headings()).toHaveLength(1);
 });
 
 test('the first button does what it says', async () => {

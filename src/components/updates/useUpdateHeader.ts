@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { useRemoteKeys } from '../../hooks/useRemoteKeys';
@@ -7,6 +7,7 @@ import { errorText } from '../../lib/errorText';
 import { typedGlobal } from '../../lib/typedGlobal';
 import { updateBus, type UpdateBusEvent } from '../../lib/updateBus';
 import { getLogger } from '../../services/logging/getLogger';
+import { hasInteractiveUi, subscribeInteractiveUi } from '../../services/remoteControl/interactiveUi';
 import { safeReload } from '../../services/safeReload';
 import { openUpdateHeader } from '../../services/updates/openUpdateHeader';
 import { useIdleCountdown } from './useIdleCountdown';
@@ -14,8 +15,8 @@ import { useIdleCountdown } from './useIdleCountdown';
 const log = getLogger('update-header');
 
 /**
- * When the header shows, and what its buttons do. It shows by itself for each new update, and for whoever opens it with
- * the remote control, until it is sent away or nobody presses a key any more.
+ * When the header shows, and what its buttons do. It shows by itself for each new update, unless the screen beneath uses
+ * the keys, and for whoever opens it with the remote control, until it is sent away or nobody presses a key any more.
  */
 export function useUpdateHeader() {
   const { updateStatus, ...updates } = useUpdateManager();
@@ -25,7 +26,9 @@ export function useUpdateHeader() {
 
   const hasUpdate = isUpdateAvailable || isUpdatePending;
   const updateKey = updateStatus.updateCreatedAt ?? updateStatus.availableVersion ?? 'unknown';
-  const isVisible = showDebugMenu || (isEnabled && hasUpdate && updateKey !== dismissedKey);
+  // It would take the next OK, which is for the screen beneath.
+  const usesKeys = useSyncExternalStore(subscribeInteractiveUi, hasInteractiveUi);
+  const isVisible = showDebugMenu || (isEnabled && hasUpdate && updateKey !== dismissedKey && !usesKeys);
   useEffect(() => {
     const inputs = { showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending };
     log.info('Visibility check (no animation)', { ...inputs, isVisible });

@@ -8,7 +8,9 @@ import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
 import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
 import { getLogger } from '../../services/logging/getLogger';
 import { initLogContext } from '../../services/logging/logContext';
+import { listLocalMedia } from '../../services/localUpload/mediaPersister';
 import { batchStorageService } from '../../services/persistence/BatchStorageService';
+import { persistenceService } from '../../services/persistenceService';
 import { openingPicture } from '../../services/player/OpeningPicture';
 import {
   clearLastReloadEvent,
@@ -115,8 +117,15 @@ async function chooseMode(): Promise<void> {
   const isNew = !useTVStore.getState().authenticated && (await tvIdentityManager.peek()) === null;
   await useLocalModeStore.getState().hydrate();
   if (useLocalModeStore.getState().mode !== 'unset') return;
-  if (isNew) void useLocalModeStore.getState().openChoice();
+  if (await hasOnlyLocalMedia()) void useLocalModeStore.getState().setMode('local');
+  else if (isNew) void useLocalModeStore.getState().openChoice();
   else useLocalModeStore.setState({ mode: 'account' });
+}
+
+/** What was chosen is lost with the key-value store, which some televisions delete when they can't open it at once. */
+async function hasOnlyLocalMedia(): Promise<boolean> {
+  const { kind } = await persistenceService.readAuthData();
+  return kind === 'empty' && (await listLocalMedia()).length > 0;
 }
 
 /** Each on its own: the screen needs whatever of it works. */

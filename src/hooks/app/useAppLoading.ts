@@ -10,7 +10,7 @@ import type { Media } from '../../services/media/Media';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { openingPicture } from '../../services/player/OpeningPicture';
 import { viewOf } from '../../stores/shownView';
-import { useTVStore } from '../../stores/tv/tvStore';
+import { selectHasFailedToStart, useTVStore } from '../../stores/tv/tvStore';
 import { useEventCallback } from '../useEventCallback';
 import { startApp } from './useAppInitialization';
 
@@ -47,7 +47,7 @@ const INITIAL: LoadingState = {
  */
 export function useAppLoading() {
   const [loadingState, setLoadingState] = useState(INITIAL);
-  const hasError = useTVStore(({ error, _webSocketService }) => error !== null && _webSocketService === null);
+  const hasError = useTVStore(selectHasFailedToStart);
   const [picture] = useState(expectPicture);
   const { isLoading } = loadingState;
 

@@ -1,5 +1,7 @@
 import { useEffect } from 'react';
 
+import { versionedAddress } from '../../platform/views';
+import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
 import { isOnDisk } from '../../services/media/playability';
 import { openingPicture } from '../../services/player/OpeningPicture';
@@ -19,5 +21,7 @@ function pictureOf(media: Media): { file: string; leftMs: number | null } | null
   // The next start may be on a day on which it isn't to be seen.
   const isForSomeDays = scheduleDays?.length && scheduleDays.length < DAYS_OF_WEEK;
   if (type !== 'image' || !localPath || !isOnDisk(media) || isForSomeDays) return null;
-  return { file: localPath, leftMs: getNextScheduleChange([media]) };
+  // As the player draws it: then it is still decoded, and no former picture of that name.
+  const file = versionedAddress(localPath, fileKey(media));
+  return { file, leftMs: getNextScheduleChange([media]) };
 }

@@ -1,14 +1,14 @@
-import { useLocalModeStore } from '../../stores/localModeStore';
-import { selectLocalIsPlaying, useLocalPlaylistStore } from '../../stores/localPlaylistStore';
-import { type View, viewOf } from '../../stores/shownView';
+import { useSyncExternalStore } from 'react';
+
+import { type View, viewOf, VIEW_STORES } from '../../stores/shownView';
 import { useTVStore } from '../../stores/tv/tvStore';
-import { selectIsPlaylistActive, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 
 /** The view that the screen shows now. */
-export function useShownView(): View {
-  // The view also follows what phones and sticks play, and the choice of the mode, which have stores of their own.
-  useLocalModeStore();
-  useLocalPlaylistStore(selectLocalIsPlaying);
-  useUSBPlaylistStore(selectIsPlaylistActive);
-  return useTVStore(viewOf);
+export const useShownView = (): View => useSyncExternalStore(follow, read);
+
+const read = () => viewOf(useTVStore.getState());
+
+function follow(listener: () => void): () => void {
+  const leave = [useTVStore, ...VIEW_STORES].map((store) => store.subscribe(listener));
+  return () => leave.forEach((each) => each());
 }

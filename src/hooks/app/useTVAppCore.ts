@@ -6,6 +6,7 @@ import { isAllOutOfSchedule } from '../../stores/shownView';
 import {
   selectAuthenticated,
   selectConnected,
+  selectRawMedias,
   useCurrentMedia,
   useMedias,
   useTVStore,
@@ -31,7 +32,7 @@ export function useTVAppCore() {
   useConnectionHandling();
   const authenticated = useTVStore(selectAuthenticated);
   const connected = useTVStore(selectConnected);
-  const rawMedias = useTVStore(({ _rawMedias }) => _rawMedias);
+  const rawMedias = useTVStore(selectRawMedias);
   const medias = useMedias();
   const currentMedia = useCurrentMedia();
   const view = useShownView();

@@ -6,6 +6,7 @@ import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeReload } from '../safeReload';
 import { screen as theScreen, type Screen } from '../screen';
+import { isForeground } from '../supervision/appLifecycle';
 import { POST_RELOAD_KEY, RELOAD_TIME_KEY } from './reloadMarks';
 
 const log = getLogger('prepared-restart');
@@ -36,12 +37,15 @@ export class PreparedRestart {
     private readonly screen: Pick<Screen, 'prepareForReload' | 'resumeAfterShutdown'> = theScreen,
     private readonly reload: typeof safeReload = safeReload,
     private readonly storage: KeyValueStore = device.storage,
+    private readonly isInFront = isForeground,
   ) {}
 
   /** Settles only when the logic runs on, by rejecting. Whoever asks during a restart shares its outcome. */
   readonly run = (request: RestartRequest): Promise<never> => this.flight.run(() => this.restart(request));
 
   private async restart({ reason, source, insists, onTimeout }: RestartRequest): Promise<never> {
+    // It would be refused, after the screen has come to rest for it.
+    if (!this.isInFront()) throw new Error('O player está atrás de outra tela');
     try {
       await this.shutDown(onTimeout).catch((error: unknown) => {
         log.error('Falha no shutdown coordenado', { reason, error: errorText(error) });

@@ -5,6 +5,7 @@ import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { acquireUpdateLock, releaseUpdateLock } from './updateCoordinator';
+import { isSomebodyChoosing } from '../remoteControl/isSomebodyChoosing';
 import { screen } from '../screen';
 import { getCurrentTime } from '../serverClock';
 import { RestartFailed, restartPrepared } from './PreparedRestart';
@@ -91,7 +92,7 @@ export class ScheduledReloadService {
 
   /** Never rejects. When it returns, the logic runs on. */
   readonly trigger = async (): Promise<void> => {
-    if (this.isTriggering) return;
+    if (this.isTriggering || isSomebodyChoosing()) return;
     const lock = this.lock.acquire('scheduled_reload');
     if (!lock.acquired) {
       log.warn('[SCHEDULED-RELOAD] adiado — update em andamento', { heldBy: lock.heldBy });

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
+import { inTime } from '../../lib/inTime';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -104,21 +105,16 @@ export class ResilienceSupervisor {
     });
     if (action === 'safe_mode') return operations.enterSafeMode(`circuit_open:${kind}`);
     if (action === 'apply_ota') {
-      await this.inTime(operations.applyOta());
+      await guarded(log.warn, 'Atualização não serviu de recuperação', () =>
+        inTime(operations.applyOta(), UPDATE_LIMIT_MS, undefined, undefined, (ms, ring) =>
+          this.timers.after(ms, ring),
+        ),
+      );
       const flow = operations.activeUpdateFlow();
       // Its own attempt may still hold on to the lock.
       if (flow && flow !== 'ota') return undefined;
     }
     await operations.dryReload(`resilience_${kind}`, 'resilienceSupervisor');
-  }
-
-  private async inTime(update: Promise<unknown>): Promise<void> {
-    let stop = () => undefined as void;
-    const timeUp = new Promise<void>((resolve) => {
-      stop = this.timers.after(UPDATE_LIMIT_MS, resolve);
-    });
-    await guarded(log.warn, 'Atualização não serviu de recuperação', () => Promise.race([update, timeUp]));
-    stop();
   }
 
   /**

@@ -102,12 +102,12 @@ test.each([
   expect(storage.entries.size).toBe(0);
 });
 
-test('the same failure is told once in five seconds, and the system’s own handler always hears it', () => {
+test('the same failure is told once in five seconds, and the system never ends the logic for it', () => {
   const { globalErrors } = createMemoryDevice();
+  const endLogic = vi.spyOn(globalErrors, 'endLogic');
   const report = vi.fn();
   new GlobalErrorHandler(globalErrors, report).install();
-  const previous = vi.fn();
-  const crash = (isFatal: boolean) => globalErrors.crash(new Error('quebrou'), isFatal, previous);
+  const crash = (isFatal: boolean) => globalErrors.crash(new Error('quebrou'), isFatal);
 
   crash(false);
   expect(report).not.toHaveBeenCalled();
@@ -118,5 +118,5 @@ test('the same failure is told once in five seconds, and the system’s own hand
   vi.advanceTimersByTime(5000);
   globalErrors.reject('quebrou');
   expect(report).toHaveBeenLastCalledWith({ kind: 'unhandled_rejection', detail: 'quebrou', fatal: false });
-  expect(previous).toHaveBeenCalledTimes(3);
+  expect(endLogic).not.toHaveBeenCalled();
 });

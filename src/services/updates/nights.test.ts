@@ -21,6 +21,19 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+test('new logic waits for whoever answers what a new television is for', async () => {
+  tv = new Television({ isNew: true });
+  tv.device.updater.offer = { id: 'newer', createdAt: new Date().toISOString(), version: '2.0.1' };
+  await tv.start();
+  await tv.pass(4 * 60_000);
+  expect(tv.text).toContain('Como você quer usar este aplicativo?');
+  expect(tv.text).not.toContain('Instalar Agora');
+  expect(tv.reloads).toBe(0);
+  await tv.pass(4 * 60_000);
+  expect(tv.device.updater.updateId).toBe('newer');
+  expect(tv.showsGoodCode).toBe(true);
+});
+
 test('a restart that never comes leaves a screen that plays and is connected', async () => {
   const reload = vi.spyOn(tv.device.updater, 'reload').mockResolvedValue(undefined);
   await tv.pass(HOUR);

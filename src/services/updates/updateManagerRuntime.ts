@@ -3,6 +3,7 @@ import { HeldManager } from '../../lib/HeldManager';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { device, type Device, type PendingUpdate } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { isSomebodyChoosing } from '../remoteControl/isSomebodyChoosing';
 import { pendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
 import { AutoDownload } from './AutoDownload';
 import { getManifestCreatedAt } from './manifestFacts';
@@ -151,7 +152,7 @@ export class UpdateManagerRuntime {
         : 'Updater desabilitado no pacote nativo';
       log.warn('=== OTA DISABLED ===', { reason });
     }
-    // What an earlier run has downloaded waited long enough.
+    // The platform was faster than this logic, and little is lost yet by another start.
     this.takePending(updater.pending, true);
     this.goOn();
   }
@@ -250,6 +251,7 @@ export class UpdateManagerRuntime {
 
   private async apply(): Promise<void> {
     if (!this.mayApply) return;
+    if (isSomebodyChoosing()) return this.scheduleAutoApply();
     const { allowed, waitTime } = await this.breaker.canExecute();
     if (!allowed) return this.scheduleAutoApply(waitTime);
     const outcome = await this.service.applyUpdate();

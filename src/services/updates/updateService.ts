@@ -208,8 +208,13 @@ export class UpdateService {
     this.status.setState({ isDownloading: true, updateError: null, downloadProgress: 0 });
     try {
       const { isNew } = await pausingVideos(this.owner, () => this.platform.updater.fetch());
-      log.info(isNew ? 'Update downloaded successfully' : 'Update was already downloaded');
-      this.status.setState({ isUpdatePending: true, isUpdateAvailable: false, downloadProgress: 100 });
+      if (isNew) {
+        log.info('Update downloaded successfully');
+        this.status.setState({ isUpdatePending: true, isUpdateAvailable: false, downloadProgress: 100 });
+      } else {
+        log.info('Oferta sem update para baixar — o próximo check decide');
+        this.dropOffer();
+      }
     } catch (error) {
       this.failToReach('Error downloading update', error);
       this.status.setState({ downloadProgress: 0 });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { localUploadSession } from '../localUpload/localUploadSession';
 import { PendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
 import { ReloadHistory } from '../restart/ReloadHistory';
 import { UpdateCoordinator } from '../restart/updateCoordinator';
@@ -55,11 +56,11 @@ function start() {
   return { owner, lock, status, service, coordinator, stop };
 }
 
-/** The logic restarts, on the update unless the platform has fallen back to what it knows to work. */
+/** The player restarts, on the update unless the platform has fallen back to what it knows to work. */
 function restart({ runsUpdate }: { runsUpdate: boolean }) {
   vi.clearAllTimers();
+  if (!runsUpdate) device.updater.downloaded = null;
   device = device.restart();
-  if (runsUpdate) Object.assign(device.updater, { updateId: OFFER.id, isEmbeddedLaunch: false });
   return start();
 }
 
@@ -79,7 +80,6 @@ test('an update is downloaded, waits for the end of the item, and is known by th
   expect(device.storage.entries.get(POST_RELOAD_KEY)).toBe('true');
 
   const next = restart({ runsUpdate: true });
-  device.updater.offer = OFFER;
   await pass(120_000);
   expect(device.storage.entries.get(STORAGE_KEYS.LAST_UPDATE_STATUS)).toBe('applied');
   expect(next.status.getState()).toMatchObject({ isUpdateAvailable: false, isUpdatePending: false });
@@ -94,7 +94,6 @@ test('an update that never becomes the running one is left alone, also after res
 
   const restartOnOldLogic = async () => {
     const next = restart({ runsUpdate: false });
-    device.updater.offer = OFFER;
     device.updater.pending = { isAvailable: true, isPending: true, available: OFFER };
     const fetch = vi.spyOn(device.updater, 'fetch');
     const announce = vi.fn();
@@ -130,6 +129,17 @@ test('an update that waits for the restart keeps its name when the server offers
   restart({ runsUpdate: true });
   await pass(0);
   expect(device.storage.entries.get(STORAGE_KEYS.LAST_UPDATE_STATUS)).toBe('applied');
+});
+
+test('an update that the server withholds for a moment costs no restart, and comes when it is there', async () => {
+  Object.assign(device.updater, { offer: OFFER, isWithheld: true });
+  const { status, coordinator } = start();
+  await pass(60_000);
+  expect(status.getState().isUpdatePending).toBe(false);
+  expect(coordinator.hasPending).toBe(false);
+  device.updater.isWithheld = false;
+  await pass(300_000);
+  expect(device.updater.reloads).toBe(1);
 });
 
 test('the picture does not wait long for a server that leaves the last look unanswered', async () => {
@@ -243,6 +253,17 @@ test('videos stand still for two minutes of a slow download at most', async () =
   await pass(1);
   expect(owner.setUpdateDownloading).toHaveBeenLastCalledWith(false);
   expect(status.getState().isDownloading).toBe(true);
+});
+
+test('an update waits until a phone has sent its file', async () => {
+  const isSending = vi.spyOn(localUploadSession, 'isRunning').mockReturnValue(true);
+  device.updater.offer = OFFER;
+  start();
+  await pass(900_000);
+  expect(device.updater.reloads).toBe(0);
+  isSending.mockReturnValue(false);
+  await pass(120_000);
+  expect(device.updater.reloads).toBe(1);
 });
 
 test('an update that another one has kept waiting is applied after it', async () => {

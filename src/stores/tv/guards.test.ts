@@ -76,6 +76,18 @@ const TROUBLES: Readonly<
     within: 1,
     isMended: isInFront,
   },
+  'the same, and the system keeps it there for an hour': {
+    async happen() {
+      tv = new Television();
+      tv.device.applicationState.current = 'background';
+      tv.device.intents.refusesReturn = true;
+      await tv.start();
+      await tv.pass(HOUR);
+      tv.device.intents.refusesReturn = false;
+    },
+    within: 6 * MINUTE,
+    isMended: () => isInFront() && tv.showsGoodCode,
+  },
   'the system refuses its return for an hour': {
     async happen() {
       coverForGood();
@@ -84,37 +96,6 @@ const TROUBLES: Readonly<
     },
     within: 5 * MINUTE,
     isMended: isInFront,
-  },
-  'the player can’t come back at all': {
-    happen: coverForGood,
-    notBefore: 10 * MINUTE + 699,
-    within: 11 * MINUTE + 1,
-    isMended: () => tv.reloads === 1,
-  },
-  'and its first restart doesn’t come': {
-    async happen() {
-      const { updater } = tv.device;
-      const { reload } = updater;
-      updater.reload = async () => {
-        updater.reload = reload;
-      };
-      coverForGood();
-      await tv.pass(11 * MINUTE);
-      expect(updater.reload).toBe(reload);
-    },
-    within: 12 * MINUTE,
-    isMended: () => tv.reloads === 1,
-  },
-  'neither can the update that was found': {
-    async happen() {
-      tv.device.updater.offer = { id: 'new', createdAt: new Date().toISOString() };
-      tv.device.updater.fetch = () => new Promise(() => undefined);
-      await tv.pass(MINUTE);
-      coverForGood();
-    },
-    notBefore: 11 * MINUTE,
-    within: 13 * MINUTE,
-    isMended: () => tv.reloads === 1,
   },
   'nobody answers a question of the system': {
     happen: beAsked,
@@ -144,9 +125,9 @@ const TROUBLES: Readonly<
       tv.device.intents.refusesReturn = true;
       await openSettings();
     },
-    notBefore: 25 * MINUTE - 1,
-    within: 27 * MINUTE,
-    isMended: () => tv.reloads === 1,
+    notBefore: 15 * MINUTE - 1,
+    within: 15 * MINUTE,
+    isMended: () => tv.device.intents.returns > 0,
   },
   'the logic freezes twice in a row': {
     async happen() {
@@ -159,6 +140,17 @@ const TROUBLES: Readonly<
     isMended: () => tv.reloads === 1,
   },
   'nobody catches an error': { happen: crash, within: MINUTE, isMended: () => tv.reloads === 1 },
+  'the same behind something else, where nothing can be restarted': {
+    async happen() {
+      coverForGood();
+      crash();
+      await tv.pass(HOUR);
+      expect(tv.reloads).toBe(0);
+      uncover();
+    },
+    within: MINUTE,
+    isMended: () => tv.reloads === 1,
+  },
   'the same, and an update never comes': {
     async happen() {
       tv.device.updater.offer = { id: 'new', createdAt: new Date().toISOString() };
@@ -168,7 +160,8 @@ const TROUBLES: Readonly<
     },
     notBefore: 59 * SECOND,
     within: 2 * MINUTE,
-    isMended: () => tv.reloads === 1,
+    // The new process gets it.
+    isMended: () => tv.reloads > 0,
   },
   'restarts don’t help': {
     async happen() {
@@ -268,15 +261,33 @@ test.each(Object.entries(ORDINARY_LIFE))('no guard disturbs %s', async (_name, l
   if (!tv.device.intents.refusesReturn) expect(tv.device.intents.returns).toBe(0);
 });
 
-test('a player that can’t come back is restarted once for each stay, also over its restarts', async () => {
+test('a player that can’t come back is never restarted, and tried for as long as it takes', async () => {
+  tv.device.updater.offer = { id: 'new', createdAt: new Date().toISOString() };
   coverForGood();
+  await tv.pass(HOUR);
+  const { returns } = tv.device.intents;
+  await tv.pass(8 * HOUR);
+  expect(tv.device.intents.returns).toBeGreaterThan(returns + 90);
+  expect(tv.reloads).toBe(0);
+  tv.device.intents.refusesReturn = false;
+  await tv.pass(5 * MINUTE);
+  expect(isInFront()).toBe(true);
+});
+
+test('a night in standby, where the processor runs on, shows nothing to anybody', async () => {
+  const proofs = () => tv.server.reports.of('/api/metrics/play/batch').latest.length;
+  coverForGood();
+  // The item that was on the screen.
+  await tv.pass(10 * MINUTE);
+  const before = proofs();
   await tv.pass(9 * HOUR);
-  expect(tv.reloads).toBe(1);
+  expect(proofs()).toBe(before);
   uncover();
-  await tv.pass(MINUTE);
-  cover();
-  await tv.pass(12 * MINUTE);
-  expect(tv.reloads).toBe(2);
+  await tv.pass(20 * MINUTE);
+  expect(proofs()).toBeGreaterThan(before);
+  expect(tv.reloads).toBe(0);
+  expect(tv.state).toMatchObject({ connected: true, authenticated: true });
+  expect(tv.shown).toHaveLength(1);
 });
 
 test('a guess at the internet that flickers cuts a good connection once at most, and never that of a code', async () => {

@@ -1,15 +1,10 @@
-/** Restarts the logic of a player that has stayed behind something else for too long. */
+/** Tells of a player that has stayed behind something else for too long. Whoever brings it back goes on trying. */
 import { guarded } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { device } from '../../../platform';
 import { isMaintenanceModeActive, subscribeMaintenanceChange } from '../../deviceControl/maintenanceMode';
 import { getLogger } from '../../logging/getLogger';
-import {
-  type AppLifecycleEvent,
-  isExpectedBackground,
-  isForeground,
-  subscribeAppLifecycle,
-} from '../appLifecycle';
+import { type AppLifecycleEvent, isExpectedBackground, subscribeAppLifecycle } from '../appLifecycle';
 import { resilienceSupervisor } from '../ResilienceSupervisor';
 
 const log = getLogger('bg-deadman-switch');
@@ -18,15 +13,8 @@ export const BACKGROUND_DEADMAN_MS = 600_000;
 
 const WAKING_MS = 5_000;
 
-/**
- * Stands while the player lies where it was restarted for. A television that sleeps lies there till the morning, and must
- * not be restarted every ten minutes.
- */
-const STAY_KEY = '@quenvaris:restarted_in_background';
-
 interface DeadmanOptions {
   thresholdMs?: number;
-  /** When it settles, the logic runs on. */
   recover?: () => unknown;
   subscribe?: typeof subscribeAppLifecycle;
 }
@@ -49,7 +37,6 @@ class BackgroundDeadmanSwitch {
   start(): () => void {
     const { thresholdMs, subscribe } = this.options;
     log.info('Background deadman switch ativado', { thresholdMs });
-    if (isForeground()) void forgetStay();
     const leaveLifecycle = subscribe((event) => this.follow(event));
     const leaveMaintenance = subscribeMaintenanceChange(() => {
       if (this.isAway && !isMaintenanceModeActive()) this.arm();
@@ -71,7 +58,6 @@ class BackgroundDeadmanSwitch {
     this.isAway = false;
     this.disarm?.();
     this.disarm = null;
-    void forgetStay();
     const { thresholdMs } = this.options;
     if (!evaluateDeadmanOnForeground(backgroundDurationMs, thresholdMs).wasStuck) return;
     log.warn('DEADMAN: totem retornou após background prolongado (recuperou sem reload)', {
@@ -86,11 +72,11 @@ class BackgroundDeadmanSwitch {
     this.disarm = device.timers.after(afterMs, () => {
       // The system had frozen the player, and may have woken it just now to bring it back.
       if (uptimeMs() - dueAt > WAKING_MS) this.arm(WAKING_MS);
-      else void this.fire();
+      else this.fire();
     });
   }
 
-  private async fire(): Promise<void> {
+  private fire(): void {
     this.disarm = null;
     const { thresholdMs, recover } = this.options;
     if (isMaintenanceModeActive()) {
@@ -99,16 +85,10 @@ class BackgroundDeadmanSwitch {
     }
     // Somebody may be reading a question of the system. The lifecycle tells when that ends, which arms this anew.
     if (isExpectedBackground()) return;
-    if (await hadItsRestart()) return;
-    if (this.isAway) {
-      log.error('DEADMAN: totem preso em background além do threshold — acionando recuperação', {
-        thresholdMs,
-      });
-      await guarded(log.error, 'DEADMAN: recuperação falhou', recover);
-    }
-    // The logic runs on: something came first, or the restart has failed.
-    await forgetStay();
-    if (this.isAway) this.arm();
+    log.error('DEADMAN: totem preso em background além do threshold — acionando recuperação', {
+      thresholdMs,
+    });
+    void guarded(log.error, 'DEADMAN: recuperação falhou', recover);
   }
 }
 
@@ -124,18 +104,4 @@ export function startBackgroundDeadmanSwitch({
   subscribe = subscribeAppLifecycle,
 }: DeadmanOptions = {}): () => void {
   return new BackgroundDeadmanSwitch({ thresholdMs, recover, subscribe }).start();
-}
-
-/** From now on it had. A restart that can't be remembered would not be the last one. */
-async function hadItsRestart(): Promise<boolean> {
-  const isKnown = await guarded(log.warn, 'DEADMAN: reinício não pôde ser lembrado', async () => {
-    if ((await device.storage.get(STAY_KEY)) !== null) return true;
-    await device.storage.set(STAY_KEY, 'true');
-    return false;
-  });
-  return isKnown ?? true;
-}
-
-async function forgetStay(): Promise<void> {
-  await guarded(log.debug, 'DEADMAN: lembrança não removida', () => device.storage.remove(STAY_KEY));
 }

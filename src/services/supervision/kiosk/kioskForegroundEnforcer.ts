@@ -45,9 +45,6 @@ export class KioskForegroundEnforcer {
 
   readonly evaluateReforeground = this.gate.evaluate;
 
-  readonly isExpectedBackground = (): boolean =>
-    this.lifecycle.isExpectedBackground() || uptimeMs() - this.gate.lastAt < SELF_INDUCED_SUPPRESSION_MS;
-
   /** True when the system was asked to bring the player back. */
   readonly enforceForegroundIfUnexpected = async (state: ApplicationStateName): Promise<boolean> => {
     if (state !== 'background') return false;
@@ -55,7 +52,8 @@ export class KioskForegroundEnforcer {
       log.debug('Kiosk suspenso durante a manutenção — player não é trazido de volta');
       return false;
     }
-    if (this.isExpectedBackground()) {
+    const isReturning = uptimeMs() - this.gate.lastAt < SELF_INDUCED_SUPPRESSION_MS;
+    if (isReturning || this.lifecycle.isExpectedBackground()) {
       log.debug('Background esperado — player não é trazido de volta');
       return false;
     }
@@ -122,12 +120,8 @@ export class KioskForegroundEnforcer {
 
 export const kioskForegroundEnforcer = new KioskForegroundEnforcer();
 
-export const {
-  evaluateReforeground,
-  isExpectedBackground,
-  enforceForegroundIfUnexpected,
-  bringAppToForeground,
-} = kioskForegroundEnforcer;
+export const { evaluateReforeground, enforceForegroundIfUnexpected, bringAppToForeground } =
+  kioskForegroundEnforcer;
 
 export const {
   markIntentionalSystemActivity: markExpectedBackground,

@@ -26,11 +26,15 @@ export class Television {
   /** The radio's. */
   readonly sounds = new ClockedVideoPlayers();
   device = createMemoryDevice();
-  /** How often the player has restarted its own logic. */
+  /** How often the player has restarted itself. */
   reloads = 0;
+  /** A file that ends the process as soon as it is drawn. The system starts it again. */
+  deadlyPicture: string | null = null;
+  /** How often it has done so. */
+  deaths = 0;
   private store: TelevisionStore | null = null;
   private drawn: ReturnType<typeof draw> | null = null;
-  private wantsReload = false;
+  private isRestarting = false;
 
   /** Its owner has chosen an account, unless it is to ask what it is for. */
   constructor({ isNew = false } = {}) {
@@ -46,8 +50,19 @@ export class Television {
   private giveTimersBack: () => void = () => undefined;
 
   get state(): TVStore {
-    if (!this.store) throw new Error('The television is off');
+    if (!this.store) throw new Error('No player runs');
     return this.store.getState();
+  }
+
+  /** What somebody can move to, by its names for screen readers. */
+  get controls(): string[] {
+    return this.drawn?.controls() ?? [];
+  }
+
+  /** Somebody moves to this control and presses OK. */
+  async press(label: string): Promise<void> {
+    this.drawn?.press(label);
+    await this.pass(1000);
   }
 
   /** All that can be read on the screen. */
@@ -61,6 +76,7 @@ export class Television {
     return images.length > 0 ? images : this.films.playing;
   }
 
+  /** Behind the home screen, when the device's application state says so. */
   async start(): Promise<void> {
     await this.load();
     await this.pass(START_MS);
@@ -69,8 +85,7 @@ export class Television {
   /** Without warning, as when somebody pulls the plug. */
   async restart(watch?: (store: TelevisionStore) => void): Promise<void> {
     await this.switchOff();
-    await this.load();
-    if (this.store) watch?.(this.store);
+    await this.load(watch);
     await this.pass(START_MS);
   }
 
@@ -119,11 +134,11 @@ export class Television {
     );
   }
 
-  /** A logic that restarts itself is back within a minute. */
+  /** A player that restarts itself is back within a minute. */
   async pass(ms: number): Promise<void> {
     for (let left = ms; ; left -= MOST_MS_AT_ONCE) {
       await vi.advanceTimersByTimeAsync(Math.min(left, MOST_MS_AT_ONCE));
-      if (this.wantsReload) await this.reload();
+      if (this.isRestarting) await this.comeBack();
       if (left <= MOST_MS_AT_ONCE) return;
     }
   }
@@ -135,31 +150,61 @@ export class Television {
     await vi.advanceTimersByTimeAsync(0);
   }
 
-  private async load(): Promise<void> {
+  private async load(watch?: (store: TelevisionStore) => void): Promise<void> {
     const { device, films, sounds } = this;
     connectInProcess(device, this.server);
     const audioPlayers = { create: (source: string) => sounds.create({ source }) };
     Object.assign(device, { videoPlayers: films, audioPlayers });
-    device.updater.reload = () => {
-      this.wantsReload = true;
-      return new Promise(() => undefined);
-    };
+    films.modules = sounds.modules = device.sharedThread;
+    device.applicationState.subscribe((state) => {
+      if (state !== 'active') films.leaveScreen();
+    });
+    device.updater.reload = () => this.restartProcess();
+    device.globalErrors.endLogic = () => this.endLogic();
+    const { applicationState } = device;
+    const isInFront = applicationState.current === 'active';
+    // Every start begins there, and doesn't hear of it.
+    applicationState.current = 'background';
     this.giveTimersBack = device.timers.takeOver();
     vi.resetModules();
     vi.doMock('../../../platform/current', () => ({ current: device }));
-    vi.doMock('../../../platform/views/ImageView', () => import('./views'));
+    vi.doMock('../../../platform/views/ImageView', async () => {
+      const { createImageView } = await import('./views');
+      return { ImageView: createImageView((source) => this.drawPicture(source)) };
+    });
     vi.doMock('../../../platform/views/VideoView', () => import('./views'));
     this.store = (await import('../tvStore')).useTVStore;
-    const { SafeTVApp } = await import('../../../screens/SafeTVApp');
-    this.drawn = draw(SafeTVApp);
+    watch?.(this.store);
+    // What has been loaded once comes at once when the opening asks for it.
+    await import('../../../screens/SafeTVApp');
+    const { Opening } = await import('../../../screens/Opening');
+    this.drawn = draw(Opening);
+    if (isInFront) applicationState.change('active');
+    // At each start the updater looks by itself, too.
+    void device.updater.fetch();
   }
 
-  /** The package starts the newest logic that it has. */
-  private get newestLogic() {
-    const { updateId, isEmbeddedLaunch, pending } = this.device.updater;
-    return pending.isPending && pending.available
-      ? { updateId: pending.available.id, isEmbeddedLaunch: false }
-      : { updateId, isEmbeddedLaunch };
+  /**
+   * The system starts a new process, and that ends this one. From behind something else it starts none, unless it lets
+   * the player come back; then nothing runs until somebody starts it.
+   */
+  private restartProcess(): Promise<void> {
+    const { applicationState, intents } = this.device;
+    if (this.store && (applicationState.current === 'active' || !intents.refusesReturn)) {
+      this.isRestarting = true;
+      this.reloads += 1;
+    }
+    this.endLogic();
+    return new Promise(() => undefined);
+  }
+
+  /** Nothing is drawn any more, and nobody starts the logic again. */
+  private endLogic(): void {
+    this.device.timers.end();
+    this.server.drop();
+    this.store = null;
+    this.drawn?.stop();
+    this.drawn = null;
   }
 
   private async switchOff(): Promise<void> {
@@ -170,12 +215,10 @@ export class Television {
     // Which also sets the clock back to where the test began.
     vi.clearAllTimers();
     vi.setSystemTime(now);
-    this.films.open.clear();
-    this.sounds.open.clear();
+    this.films.switchOff();
+    this.sounds.switchOff();
     const { isReachable } = this.device.server;
-    const { newestLogic } = this;
     this.device = this.device.restart();
-    Object.assign(this.device.updater, newestLogic);
     this.device.server.isReachable = isReachable;
     // What it still does at its end goes to the device that is no more.
     this.drawn?.stop();
@@ -184,14 +227,18 @@ export class Television {
     vi.setSystemTime(now);
   }
 
-  private async reload(): Promise<void> {
-    this.wantsReload = false;
-    this.reloads += 1;
-    const { applicationState, intents } = this.device;
+  private drawPicture(source: string): void {
+    if (source !== this.deadlyPicture || !this.store) return;
+    this.deaths += 1;
+    this.isRestarting = true;
+    this.endLogic();
+  }
+
+  private async comeBack(): Promise<void> {
+    this.isRestarting = false;
+    const { refusesReturn } = this.device.intents;
     await this.switchOff();
-    // What lies in front of the player stays there.
-    this.device.applicationState.current = applicationState.current;
-    this.device.intents.refusesReturn = intents.refusesReturn;
+    this.device.intents.refusesReturn = refusesReturn;
     await this.load();
     // Whoever looks at the screen next finds it as it was.
     await vi.advanceTimersByTimeAsync(START_MS);

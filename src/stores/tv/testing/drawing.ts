@@ -51,6 +51,9 @@ interface Drawing {
   text: () => string;
   /** The sources of all images, the frontmost last. */
   images: () => string[];
+  /** The names by which screen readers know what can be pressed. */
+  controls: () => string[];
+  press: (label: string) => void;
   stop: () => void;
 }
 
@@ -61,6 +64,16 @@ export function draw(component: React.ComponentType): Drawing {
   return {
     text: () => place.textContent ?? '',
     images: () => Array.from(place.querySelectorAll('img'), ({ src }) => src),
+    controls: () =>
+      Array.from(
+        place.querySelectorAll('[role=button],button'),
+        (each) => each.getAttribute('aria-label') ?? '',
+      ),
+    press(label) {
+      const control = place.querySelector<HTMLElement>(`[aria-label="${label}"]`);
+      if (!control) throw new Error(`Nothing is called "${label}" in: ${place.textContent}`);
+      control.click();
+    },
     stop: () => root.unmount(),
   };
 }

@@ -33,7 +33,8 @@ export function oddPlaylist(roll: () => number, now: number, seconds: number): P
         ...(sample.type === 'video' && { duration: seconds }),
       };
       if (roll() > 0.25) return [item];
-      return [{ ...item, id: `${item.id}-nunca`, isNeverSeen: true, ...one(REASONS)?.(now) }];
+      // One id stands for one file, however often it comes.
+      return [{ ...item, id: `${item.id}-nunca-${order}`, isNeverSeen: true, ...one(REASONS)?.(now) }];
     },
   );
 }
