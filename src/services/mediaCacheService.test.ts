@@ -35,7 +35,7 @@ const isThere = ({ localPath = '' }: Media) => rooms.directory.holds(localPath);
 
 test('tells players and the server which files are there', async () => {
   const done = await downloaded();
-  expect(await cache.getLocalPathForUrl(`${URL}?signed=anew`)).toBe(done.localPath);
+  expect(await cache.getLocalPathForUrl(`${URL}?token=anew`)).toBe(done.localPath);
   expect(await cache.getCacheSize()).toBe(7);
   expect(await cache.getDownloadedMediaStatusList()).toEqual([
     { media_id: 'picture', status: 'downloaded', file_size: 7, downloaded_at: '2025-03-01T12:00:00.000Z' },
@@ -319,7 +319,8 @@ test('a removed screen leaves nothing behind, also not of what is on its way', a
 test('files are named by their object, never by a path out of the directory', async () => {
   const { directory } = rooms;
   const hash = await directory.hashUrl('https://a.example.com/file.jpg?token=1');
-  expect(await directory.hashUrl('https://b.example.com/file.jpg')).toBe(hash);
+  expect(await directory.hashUrl('https://a.example.com/file.jpg?token=2')).toBe(hash);
+  expect(await directory.hashUrl('https://b.example.com/file.jpg')).not.toBe(hash);
   const nameOf = (url: string) => directory.fileFor('x', url, 'image').replace(directory.path, '');
   expect(
     ['https://a.tv/file.jpeg?v=1.5', 'https://loja.tv/a', 'https://a.tv/b.%2F', 'https://a.tv/a.webpx'].map(

@@ -150,6 +150,16 @@ test('an answer without a playlist is a failure, not an empty playlist', async (
   expect(warnings).toEqual([expect.stringContaining('Unable to extract media array from response')]);
 });
 
+test.each([
+  ['playlist', '/api/media', () => http.getMediaList()],
+  ['price table', '/api/tvs/tv/price-table', () => http.getPriceTable('t1')],
+  ['layout', '/api/tvs/tv/editor/layout', () => http.getEditorLayout('t1')],
+])('a %s in an answer that says it has failed is none', async (_, path, get) => {
+  const empty = { data: { ...envelope, media: [] }, priceTableId: 'p1', tvId: 't1', schemaData: null };
+  server.answer(API + path, { body: { success: false, message: 'Sem banco de dados', ...empty } });
+  await expect(get()).rejects.toThrow('Sem banco de dados');
+});
+
 test('the price table has its sections in the order of the answer', async () => {
   const table = { priceTableId: 'p1', tvId: 't1', name: 'Açougue', updatedAt: '2025-03-01T12:00:00Z' };
   const url = `${API}/api/tvs/tv/price-table`;
@@ -179,8 +189,10 @@ test.each([
   [{ schema_data: { b: 2 } }, { b: 2 }],
   [{ schemaData: null }, null],
   [{ schema_data: null }, null],
+  [{ tvId: 't1' }, null],
+  [undefined, null],
 ])('the layout in %j is %j', async (body, layout) => {
-  server.answer(`${API}/api/tvs/tv/editor/layout`, { body });
+  server.answer(`${API}/api/tvs/tv/editor/layout`, body ? { body } : { status: 204 });
   expect(await http.getEditorLayout('t1')).toEqual(layout);
 });
 

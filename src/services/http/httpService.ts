@@ -1,6 +1,6 @@
 /** The screen's access to the server's REST interface. */
 import { API_CONFIG } from '../../constants/apiConfig';
-import { asRecord, isRecord } from '../../lib/records';
+import { asRecord, asText, isRecord } from '../../lib/records';
 import { device, type HttpResponse, type HttpTransport } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { type Screen, screen } from '../screen';
@@ -26,6 +26,9 @@ export interface RequestOptions {
 const log = getLogger('http');
 
 const USUAL_LIMIT_MS = 30_000;
+
+/** What an answer without a body is read as. */
+const NO_CONTENT = {};
 
 export class HttpService {
   private onUnauthorized: (() => void) | null = null;
@@ -79,7 +82,7 @@ export class HttpService {
         signal: abort.signal,
       });
       if (response.ok) {
-        if (response.status === 204) return {};
+        if (response.status === 204) return NO_CONTENT;
         return await (isJson(response) ? response.json() : response.text());
       }
       const { status, statusText } = response;
@@ -103,7 +106,7 @@ export class HttpService {
   /** The items of the screen's playlist, as the server sent them. */
   async getMediaList(): Promise<unknown[]> {
     log.info('Fetching TV playlist from /api/media (tv-only)');
-    const body = await this.request('/api/media');
+    const body = await this.getContent('/api/media');
     const items = extractArrayFromResponse(body);
     // Taken for an empty playlist, such an answer would clear the screen.
     if (!items) throw new Error(`Resposta inválida do servidor: esperado array, recebido ${typeof body}`);
@@ -113,17 +116,26 @@ export class HttpService {
 
   async getPriceTable(tvId: string): Promise<PriceTableRecord> {
     log.info('Fetching price table', { tvId });
-    return toPriceTableRecord(await this.request('/api/tvs/tv/price-table'));
+    return toPriceTableRecord(await this.getContent('/api/tvs/tv/price-table'));
   }
 
   /** The layout document, or null when the screen has none. */
   async getEditorLayout(tvId: string): Promise<unknown> {
     log.info('Fetching editor layout', { tvId });
-    const body = asRecord(await this.request('/api/tvs/tv/editor/layout'));
-    const answers = [body['schemaData'], body['schema_data']].filter((answer) => answer !== undefined);
-    // A portal's page says nothing about layouts, and must not end the one on the screen.
-    if (answers.length === 0) throw new Error('Invalid editor layout response');
-    return answers.find((answer) => answer !== null) ?? null;
+    const answer = await this.getContent('/api/tvs/tv/editor/layout');
+    const { schemaData, schema_data: otherData, tvId: answeredFor } = asRecord(answer);
+    // Which may leave out what there isn't. A portal's page must not end the layout on the screen.
+    const isOurs = [schemaData, otherData, asText(answeredFor)].some((field) => field !== undefined);
+    if (!isOurs && answer !== NO_CONTENT) throw new Error('Invalid editor layout response');
+    return schemaData ?? otherData ?? null;
+  }
+
+  /** What the screen is to show. A success may say in its body that the server has failed, beside data that is empty. */
+  private async getContent(path: string): Promise<unknown> {
+    const body = await this.request(path);
+    const { success, message } = asRecord(body);
+    if (success === false) throw new Error(`O servidor falhou: ${asText(message) ?? path}`);
+    return body;
   }
 
   private react(status: number, text: string, sentToken: string | null): void {

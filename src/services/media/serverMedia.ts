@@ -67,7 +67,7 @@ export function toMedia(item: unknown): Media | null {
   return {
     ...fields,
     id: fields.id,
-    type: type ?? inferTypeFromUrl(url),
+    type: type ?? inferTypeFromUrl(url, fields.mimetype),
     title: fields.title ?? asText(asRecord(item)['name']) ?? '',
     ...withoutAbsent({
       duration: duration ?? displayDuration,

@@ -9,14 +9,18 @@ test.each([
   ['https://example.mov', 'image'],
   ['clip.mp4?poster=https://cdn.example.com/a.jpg', 'video'],
   [undefined, 'image'],
-])('the type of %s is %s', (url, type) => {
-  expect(inferTypeFromUrl(url)).toBe(type);
+  ['https://cdn.example.com/files/7', 'video', 'video/mp4', 'image'],
+  ['https://cdn.example.com/get.php?id=7', 'video', undefined, 'video'],
+  ['https://cdn.example.com/files/7', 'image', 'application/octet-stream', 'text'],
+  ['https://cdn.example.com/poster.jpg', 'image', 'video/mp4', 'video'],
+])('the type of %s is %s', (url, type, ...names) => {
+  expect(inferTypeFromUrl(url, ...names)).toBe(type);
 });
 
 test.each([
   [
     'one object by its storage address',
-    'https://storage.example.com/v0/b/shop/o/medias%2Fa%20b.mp4?alt=media&token=1',
+    'https://firebasestorage.googleapis.com/v0/b/shop/o/medias%2Fa%20b.mp4?alt=media&token=1',
     '/medias/a b.mp4',
   ],
   [
@@ -24,10 +28,19 @@ test.each([
     'https://storage.googleapis.com/shop.appspot.com/medias/a%20b.mp4',
     '/medias/a b.mp4',
   ],
-  ['any other address', 'https://cdn.example.com/medias/a%20b.mp4/?v=2', '/medias/a b.mp4'],
-  ['the root', 'https://cdn.example.com/', '/'],
-  ['a host alone', 'https://cdn.example.com?v=2', '/'],
-  ['a broken escape', 'https://cdn.example.com/a%ZZb.mp4?v=2', '/a%ZZb.mp4'],
+  [
+    'the same from its usual host',
+    'https://d1.cloudfront.net/medias/a%20b.mp4/?Expires=2',
+    '/medias/a b.mp4',
+  ],
+  [
+    'somebody else’s address',
+    'https://CDN.example.com/medias/a%20b.mp4/?v=2&Expires=1&Signature=x%3D',
+    'cdn.example.com/medias/a b.mp4?v=2',
+  ],
+  ['a root', 'https://cdn.example.com/', 'cdn.example.com/'],
+  ['a host alone', 'https://cdn.example.com#top', 'cdn.example.com/'],
+  ['a broken escape', 'https://media.quenvaris.com/a%ZZb.mp4?v=2', '/a%ZZb.mp4'],
   ['no address at all', 'medias/a.mp4?v=2', 'medias/a.mp4?v=2'],
   ['nothing', undefined, ''],
 ])('path of %s', (_, url, path) => {
@@ -35,7 +48,10 @@ test.each([
 });
 
 test.each([
-  ['https://a.example.com/clip.mp4?token=1', 'https://b.example.com/clip.mp4?token=2', true],
+  ['https://d1.cloudfront.net/clip.mp4?v=1', 'https://d2.cloudfront.net/clip.mp4?v=2', true],
+  ['https://a.example.com/clip.mp4?token=1', 'https://a.example.com/clip.mp4?token=2', true],
+  ['https://a.example.com/clip.mp4', 'https://b.example.com/clip.mp4', false],
+  ['https://a.example.com/get?id=1', 'https://a.example.com/get?id=2', false],
   ['https://a.example.com/clip.mp4', 'https://a.example.com/other.mp4', false],
   ['https://a.example.com/clip.mp4', '', false],
   [undefined, null, true],

@@ -1,4 +1,5 @@
 const VIDEO_EXTENSIONS = new Set(['mp4', 'webm', 'avi', 'mov', 'mkv', 'flv', 'm3u8']);
+const IMAGE_EXTENSIONS = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'avif', 'svg', 'heic']);
 
 // The hosts of the storage that the server keeps its media in.
 const FIREBASE_HOST_HINT = 'firebasestorage.googleapis.com';
@@ -6,16 +7,31 @@ const CLOUD_STORAGE_HOST = 'storage.googleapis.com';
 /** What a signed address has in its query. */
 const GCS_SIGNED_HINTS = ['X-Goog-Algorithm=', 'X-Goog-Signature=', 'GoogleAccessId=', 'Expires='];
 const DEFAULT_BUCKET_DOMAINS = ['.appspot.com', '.firebasestorage.app'];
+/** One object has many addresses there: each of these hosts serves it, and a query only lets somebody in. */
+const OWN_STORAGE =
+  /(^|\.)(media\.quenvaris\.com|(firebase)?storage\.googleapis\.com|cloudfront\.net)(:\d+)?$/i;
+/** What any storage signs an address with, for a while. */
+const SIGNATURE = /^(x-goog-|x-amz-|(token|expires|signature|policy|key-pair-id|googleaccessid)=)/i;
 
 /**
- * Host and path of an address. A television takes milliseconds to parse one as a `URL`, and every refresh of the
+ * Host, path and query of an address. A television takes milliseconds to parse one as a `URL`, and every refresh of the
  * playlist looks at all of them: the picture would stand still.
  */
-const ADDRESS = /^[^?#]*?:\/\/([^/?#]*)([^?#]*)/;
+const ADDRESS = /^[^?#]*?:\/\/([^/?#]*)([^?#]*)(?:\?([^#]*))?/;
 
-/** What a media is, by its URL's extension: servers name types less reliably than files. */
-export function inferTypeFromUrl(url: string | null | undefined): 'image' | 'video' {
-  return VIDEO_EXTENSIONS.has(extensionOf(url ?? '')) ? 'video' : 'image';
+/**
+ * What a media is, by its URL's extension: servers name types less reliably than files. Where that tells nothing, the
+ * first of the names counts that does, such as "video/mp4".
+ */
+export function inferTypeFromUrl(
+  url: string | null | undefined,
+  ...names: readonly (string | undefined)[]
+): 'image' | 'video' {
+  const extension = extensionOf(url ?? '');
+  if (VIDEO_EXTENSIONS.has(extension)) return 'video';
+  if (IMAGE_EXTENSIONS.has(extension)) return 'image';
+  const telling = names.find((name = '') => /^(image|video)\b/i.test(name));
+  return /^video/i.test(telling ?? '') ? 'video' : 'image';
 }
 
 /** In lower case. The whole path when it has none. */
@@ -25,14 +41,21 @@ export function extensionOf(url: string): string {
 }
 
 /**
- * The part of a media's URL that stays when the storage signs it anew or serves it from another host, so that the
- * same stored object counts as one file.
+ * The part of a media's URL that stays when the storage signs it anew, so that the same stored object counts as one file.
+ * In the service's own storage that is the path; elsewhere another host or query may lead to another file.
  */
 export function extractUrlPath(url: string | null | undefined): string {
   if (!url) return '';
-  const [, host = '', path] = ADDRESS.exec(url) ?? [];
+  const [, host = '', path, query = ''] = ADDRESS.exec(url) ?? [];
   if (path === undefined) return url;
-  return objectPath(host, path).replace(/(.)\/$/s, '$1') || '/';
+  const object = objectPath(host, path).replace(/(.)\/$/s, '$1') || '/';
+  return OWN_STORAGE.test(host) ? object : host.toLowerCase() + object + withoutSignature(query);
+}
+
+/** Of a query; empty when nothing else is in it. */
+export function withoutSignature(query: string): string {
+  const rest = query.split('&').filter((parameter) => parameter !== '' && !SIGNATURE.test(parameter));
+  return rest.length > 0 ? `?${rest.join('&')}` : '';
 }
 
 /** Whether two URLs lead to the same stored object. */

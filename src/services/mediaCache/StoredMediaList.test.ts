@@ -19,10 +19,11 @@ let list: StoredMediaList;
 
 beforeEach(() => {
   device = createMemoryDevice();
-  list = new StoredMediaList(device.storage);
+  list = listOf(device);
 });
 
-const afterRestart = () => new StoredMediaList(device.restart().storage);
+const listOf = ({ storage, files }: MemoryDevice) => new StoredMediaList(storage, files);
+const afterRestart = () => listOf(device.restart());
 
 test('reads back every field, and says when all files are there', async () => {
   const medias = [item('a', { ...onDisk, scheduleDays: [1], scheduleEnd: null })];
@@ -64,7 +65,7 @@ test('a list is read once, and written when it has changed or when the last writ
   const restarted = device.restart();
   const read = vi.spyOn(restarted.storage, 'get');
   const write = vi.spyOn(restarted.storage, 'set');
-  list = new StoredMediaList(restarted.storage);
+  list = listOf(restarted);
   await list.read();
   await list.save([item('a')]);
   await list.read();
@@ -90,4 +91,24 @@ test('a list longer than a television reads at once comes back whole, and goes w
   await list.clear();
   expect([...device.storage.entries.keys()]).toEqual([]);
   expect(await list.read()).toEqual([]);
+});
+
+test('a list outlives the key-value store, and not its owner', async () => {
+  const medias = [item('a', { url: 'https://x/a.jpg' }), item('b', { url: 'https://x/b.jpg' })];
+  await list.save(medias);
+  await list.save(medias.map((each) => ({ ...each, ...onDisk })));
+  device.storage.entries.clear();
+  list = afterRestart();
+  expect(await list.read()).toMatchObject([{ id: 'a', isDownloaded: false }, { id: 'b' }]);
+  await list.change(([first]) => (first ? [first] : []));
+  expect(await list.read()).toHaveLength(1);
+
+  list = listOf(device);
+  await list.read();
+  device.files.fail('delete', { times: 1 });
+  await list.clear();
+  expect(await afterRestart().read()).toEqual([]);
+  await list.clear();
+  device.storage.entries.clear();
+  expect(await afterRestart().read()).toEqual([]);
 });

@@ -1,13 +1,15 @@
 import { errorText } from '../../lib/errorText';
 import { InTurn } from '../../lib/InTurn';
 import { asRecord, isRecord } from '../../lib/records';
-import type { KeyValueStore } from '../../platform';
+import type { Files, KeyValueStore } from '../../platform';
 import { LongText } from '../../platform/LongText';
 import { getLogger } from '../logging/getLogger';
+import { withoutFile } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { isOnDisk } from '../media/playability';
 import { computeSignature } from '../media/signatures';
 import { inferTypeFromUrl } from '../media/urls';
+import { ListCopy } from './ListCopy';
 
 const log = getLogger('media-cache');
 
@@ -21,8 +23,14 @@ export class StoredMediaList {
   /** What is stored, as soon as that is known: a television takes long to read and parse it. */
   private known: { text: string; medias: readonly Media[] } | null = null;
 
-  constructor(private readonly storage: KeyValueStore) {
+  private readonly copy: ListCopy;
+
+  constructor(
+    private readonly storage: KeyValueStore,
+    files: Files,
+  ) {
     this.text = new LongText(CACHE_KEY, storage);
+    this.copy = new ListCopy(files);
   }
 
   /**
@@ -49,8 +57,11 @@ export class StoredMediaList {
   clear(): Promise<void> {
     return this.turns.run(async () => {
       this.known = null;
+      const isCopyGone = await this.copy.remove();
       await this.text.remove();
       await this.storage.remove(ALL_DOWNLOADED_KEY);
+      // An empty list says that nothing is missing.
+      if (!isCopyGone) await this.store([]);
     });
   }
 
@@ -58,9 +69,9 @@ export class StoredMediaList {
     if (this.known) return this.known.medias;
     try {
       const text = await this.text.read();
-      if (text === null) return [];
+      if (text === null) return await this.recover();
       const { mediaList, lastUpdated, version } = asRecord(JSON.parse(text));
-      if (!Array.isArray(mediaList) || !mediaList.every(isStoredMedia)) {
+      if (!isStoredList(mediaList)) {
         log.warn('⚠️ Estrutura de cache inválida - retornando lista vazia');
         return null;
       }
@@ -72,6 +83,18 @@ export class StoredMediaList {
       log.error('Erro ao carregar lista do cache', { error: errorText(error) });
       return null;
     }
+  }
+
+  private async recover(): Promise<readonly Media[]> {
+    const text = await this.copy.read();
+    if (text === null) return [];
+    const { mediaList } = asRecord(JSON.parse(text));
+    if (!isStoredList(mediaList)) return [];
+    log.warn('Lista de mídia recuperada da cópia em arquivo', { count: mediaList.length });
+    // The disk knows better which of them have come since.
+    const medias = mediaList.map(withoutFile);
+    await this.store(medias);
+    return medias;
   }
 
   private async store(medias: readonly Media[]): Promise<void> {
@@ -93,6 +116,7 @@ export class StoredMediaList {
         log.debug('Flag ALL_DOWNLOADED marcada');
       }
       this.known = { text, medias: stored };
+      this.copy.keep(stored, text);
     } catch (error) {
       log.error('Erro ao salvar lista no cache', { error: errorText(error) });
     }
@@ -111,6 +135,9 @@ function toStored(media: Media): Media {
     ...(typeof url === 'string' && { url }),
   };
 }
+
+const isStoredList = (value: unknown): value is readonly Media[] =>
+  Array.isArray(value) && value.every(isStoredMedia);
 
 export function isStoredMedia(value: unknown): value is Media {
   if (!isRecord(value)) return false;

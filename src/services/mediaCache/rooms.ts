@@ -55,7 +55,7 @@ export interface CacheRooms {
 export function makeRooms(on: CacheDevice = device, owner: Pick<Screen, 'isConnected'> = screen): CacheRooms {
   const session = new CacheSession();
   const directory = new CacheDirectory(on.files, on.digests);
-  const storedList = new StoredMediaList(on.storage);
+  const storedList = new StoredMediaList(on.storage, on.files);
   const urlIndex = new UrlPathIndex();
   const filesInUse = new Set<string>();
   const keptPictures = new KeptPictures(on.storage);

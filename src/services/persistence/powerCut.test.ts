@@ -125,6 +125,7 @@ describe.each([{ halve: false }, { halve: true }])('when the power goes ($halve)
 
 it('writes a renewed login before anything else: the old one may be worth nothing any more', async () => {
   const device = await pairedScreen();
-  const restarted = await device.losePower(1, () => start(device).saveAuthData(NEW));
+  // Two writes mark that somebody waits for the key store.
+  const restarted = await device.losePower(3, () => start(device).saveAuthData(NEW));
   expect(await start(restarted).getAuthData()).toEqual(NEW);
 });

@@ -50,7 +50,7 @@ describe('a download', () => {
     const again = await download({
       ...media,
       id: 'other',
-      url: 'https://mirror.example.com/medias/clip.mp4',
+      url: `${URL}&Signature=x`,
     });
     expect(again.localPath).toBe(done.localPath);
     expect(device.server.requests).toHaveLength(1);

@@ -218,6 +218,7 @@ export class Downloader {
       target,
       version: versionOf(media),
       headers: buildConditionalHeaders(known),
+      md5: Boolean(media.metadata?.optimization?.md5),
       signal,
       check,
     });

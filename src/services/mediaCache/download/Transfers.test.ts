@@ -44,7 +44,7 @@ async function begin(content: string, etag?: string, changes?: Partial<TransferR
 test('the rest is only fetched of the object that has begun to come', async () => {
   await begin(OLD, '"old"');
   device.server.answer(ROUTE, serveFile(OLD, { etag: '"old"' }));
-  await fetchSong({ url: `${URL}?signed=anew` });
+  await fetchSong({ url: `${URL}?token=anew` });
   expect(await song()).toBe(OLD);
   expect(bytesAskedFor()).toEqual(['bytes=0-0', 'bytes=5-']);
 

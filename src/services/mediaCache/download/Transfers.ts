@@ -1,6 +1,7 @@
 import { guarded } from '../../../lib/guarded';
 import type { DownloadResult, Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { withoutSignature } from '../../media/urls';
 import { readRevision } from './conditionalRequest';
 import { type ReceivedFile, requireSize } from './receivedFile';
 
@@ -13,6 +14,8 @@ export interface TransferRequest {
   /** Which version of the URL's object, such as its checksum: the rest of one doesn't fit the beginning of another. */
   version: string;
   headers?: Readonly<Record<string, string>>;
+  /** Whether `check` wants to know the file's. */
+  md5?: boolean;
   signal: AbortSignal;
   /** Rejects a file that isn't what was asked for. */
   check: (file: ReceivedFile) => Promise<void>;
@@ -91,13 +94,13 @@ export class Transfers {
   }
 
   private async transfer(request: TransferRequest): Promise<TransferResult> {
-    const { url, target, headers = {}, signal } = request;
+    const { url, target, headers = {}, md5 = false, signal } = request;
     const to = this.temporaryFor(target);
     const hasBegun = await this.hasBegun(request);
     // The first byte tells which revision the server has now, and begins the object anew when it is another one.
     const range = hasBegun ? { Range: 'bytes=0-0' } : {};
     try {
-      const answer = await this.files.download({ url, to, headers: { ...headers, ...range }, signal });
+      const answer = await this.files.download({ url, to, headers: { ...headers, ...range }, md5, signal });
       if (hasBegun && answer.status === 206) return await this.fetchRest(request, to, answer);
       if (!isSuccess(answer)) return { ...answer, size: null };
       const size = await this.takePlace(to, request, answer, lengthIn(answer));
@@ -150,7 +153,7 @@ export class Transfers {
       }
       isDone = true;
       const expected = answer.status === 200 ? (lengthIn(answer) ?? total) : total;
-      const described = { ...answer, headers: { ...first.headers, ...answer.headers } };
+      const described = { status: answer.status, headers: { ...first.headers, ...answer.headers } };
       return { ...described, size: await this.takePlace(path, request, described, expected) };
     } finally {
       if (isDone || (signal.aborted && path !== request.part)) await this.discard(path);
@@ -161,13 +164,13 @@ export class Transfers {
   private async takePlace(
     path: string,
     { target, signal, check }: TransferRequest,
-    { headers }: DownloadResult,
+    { headers, md5 }: DownloadResult,
     expected: number | null,
   ): Promise<number> {
     const size = await this.sizeOf(path);
     if (size === 0) throw new Error('Empty file');
     if (expected !== null) requireSize(expected, size);
-    await check({ path, size, contentType: headers['content-type'] });
+    await check({ path, size, contentType: headers['content-type'], md5 });
     if (signal.aborted) throw new Error('STALE_SESSION');
     await this.files.move(path, target);
     return size;
@@ -204,7 +207,10 @@ export class Transfers {
 }
 
 /** An address that is signed anew leads to the same object; the same path on another host may not. */
-const keyOf = ({ url, version }: TransferRequest): string => `${url.replace(/[?#].*/s, '')} ${version}`;
+function keyOf({ url, version }: TransferRequest): string {
+  const [address = '', query = ''] = url.replace(/#.*/s, '').split('?');
+  return `${address}${withoutSignature(query)} ${version}`;
+}
 
 const isSuccess = ({ status }: DownloadResult): boolean => status >= 200 && status < 300;
 

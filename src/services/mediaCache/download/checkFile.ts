@@ -1,4 +1,3 @@
-import { guarded } from '../../../lib/guarded';
 import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
@@ -14,16 +13,14 @@ export async function checkFile(media: Media, file: ReceivedFile, files: Files):
   if (media.type !== 'text') await refusePage(file, files);
   // A mismatch is only logged: whether the file is sent anew is the server's decision.
   await verifyDownloadedMedia(file.path, media.deliverySha256 ?? '', files);
-  if (md5) {
-    const actual = await md5Of(file, files);
-    if (actual) return requireMd5(md5, actual, file);
-  }
+  // To compute it here would hold up the films that are to begin meanwhile.
+  if (md5 && file.md5) return requireMd5(md5, file.md5, file);
   if (optimizedSize) {
     const reason = md5 ? ' (MD5 indisponível)' : ' (MD5 não disponível)';
     requireSize(optimizedSize, file.size, reason);
     log.info(`✅ Validação por tamanho OK${reason}`);
   } else if (md5) {
-    log.warn('⚠️ Download sem validação de integridade (MD5 falhou, sem tamanho esperado)');
+    log.warn('⚠️ Download sem validação de integridade (MD5 indisponível, sem tamanho esperado)');
   }
 }
 
@@ -38,9 +35,4 @@ function requireMd5(expected: string, actual: string, { path }: ReceivedFile): v
     path,
   });
   throw new DamagedFileError(`MD5 checksum mismatch: expected ${expected}, got ${actual}`);
-}
-
-async function md5Of({ path }: ReceivedFile, files: Files): Promise<string | undefined> {
-  const info = await guarded(log.warn, 'MD5 não disponível', () => files.info(path, { md5: true }));
-  return info?.exists ? info.md5 : undefined;
 }

@@ -11,6 +11,12 @@ test.each([
   ['HTTP 099', 'UNKNOWN', false],
   ['ENOSPC: no space left on device, write', 'STORAGE_FULL', true],
   ['NETWORK request failed', 'NETWORK_ERROR', false],
+  // As televisions put it.
+  ['write failed: ENOSPC (No space left on device)', 'STORAGE_FULL', true],
+  ['Unable to resolve host "media.quenvaris.com": No address', 'NETWORK_ERROR', false],
+  ['Failed to connect to /10.0.0.1:443', 'NETWORK_ERROR', false],
+  ['unexpected end of stream', 'NETWORK_ERROR', false],
+  ['Read timed out', 'DOWNLOAD_TIMEOUT', false],
   ['Size mismatch: expected 8, got 4', 'UNKNOWN', false],
 ])('"%s" is %s', (message, code, isPermanent) => {
   expect(classifyDownloadError(new Error(message))).toEqual({ code, isPermanent });

@@ -35,10 +35,10 @@ const RULES: readonly Rule[] = [
   ['HTTP_403', true, ({ status }) => status === 403],
   ['STORAGE_FULL', true, matches(/^STORAGE_FULL$|storage full|ENOSPC|no space/i)],
   ['NETWORK_OFFLINE', false, matches(/^NETWORK_OFFLINE$|offline/i)],
-  ['DOWNLOAD_TIMEOUT', false, matches(/DOWNLOAD_TIMEOUT|timeout/i)],
+  ['DOWNLOAD_TIMEOUT', false, matches(/DOWNLOAD_TIMEOUT|timeout|timed out/i)],
   ['STALE_SESSION', false, matches(/^STALE_SESSION$/)],
   ['HTTP_5XX', false, ({ status = 0 }) => status >= 500 && status < 600],
-  ['NETWORK_ERROR', false, matches(/network|connection|socket|econnreset|etimedout/i)],
+  ['NETWORK_ERROR', false, matches(/network|connect|socket|etimedout|resolve host|end of stream|\bssl/i)],
 ];
 
 export function classifyDownloadError(error: unknown): DownloadErrorKind {

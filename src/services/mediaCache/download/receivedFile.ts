@@ -10,6 +10,8 @@ export interface ReceivedFile {
   size: number;
   /** Unknown on some devices. */
   contentType: string | undefined;
+  /** Only of a file that has just come in one piece. */
+  md5?: string | undefined;
 }
 
 /** `reason` tells the log why the size has to do. */

@@ -34,7 +34,7 @@ function correct(key: string, text: string): [key: string, text: string][] {
     log.warn('Invalid cache entry schema - skipping', { key });
     return [];
   }
-  const type = inferTypeFromUrl(media.url);
+  const type = inferTypeFromUrl(media.url, media.mimetype, media.type);
   if (media.type === type) return [];
   log.warn('Found invalid type in cache', { id: media.id.slice(0, 8), from: media.type, to: type });
   return [[key, JSON.stringify({ ...media, type })]];

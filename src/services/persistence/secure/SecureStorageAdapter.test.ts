@@ -121,3 +121,20 @@ it('works on a device without a secure store', async () => {
   await adapter.removeItem(KEY);
   expect(await adapter.readItem(KEY)).toBeNull();
 });
+
+it('leaves a key store alone for thirty starts after one that has hung, and then tries it again', async () => {
+  await adapter.setItem(KEY, 'a');
+  device.secureStorage.hang('get');
+  void adapter.getItem(KEY);
+  await vi.waitFor(() => expect(plain('quenvaris_secret_call')).toBeDefined());
+  for (let count = 0; count < 30; count += 1) {
+    start(device.restart());
+    const ask = vi.spyOn(device.secureStorage, 'get');
+    // Out of reach, and not empty.
+    await expect(adapter.readItem(KEY)).rejects.toThrow('out of reach');
+    expect(ask).not.toHaveBeenCalled();
+  }
+  start(device.restart());
+  expect(await adapter.readItem(KEY)).toBe('a');
+  await vi.waitFor(() => expect(plain('quenvaris_secret_call')).toBeUndefined());
+});

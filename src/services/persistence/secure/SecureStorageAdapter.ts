@@ -3,9 +3,10 @@ import { guarded } from '../../../lib/guarded';
 import { InTurn } from '../../../lib/InTurn';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { utf8Size } from '../../../lib/utf8Size';
-import { device, type Device, type KeyValueStore, type SecureStore } from '../../../platform';
+import { device, type Device, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { PendingDeletes } from '../PendingDeletes';
+import { MarkedSecureStore } from './MarkedSecureStore';
 import { SecureStoreAvailability } from './SecureStoreAvailability';
 
 /** The most bytes that the secure stores of all devices take. */
@@ -38,7 +39,7 @@ export class SecureStorageAdapter {
   }
 
   private readonly storage: KeyValueStore;
-  private readonly secureStore: SecureStore;
+  private readonly secureStore: MarkedSecureStore;
   private readonly availability: SecureStoreAvailability;
   private readonly deadCopies: PendingDeletes;
   /** One key's operations wait for each other, so that a late copy never undoes a removal. */
@@ -46,9 +47,14 @@ export class SecureStorageAdapter {
 
   constructor({ storage, secureStorage }: Pick<Device, 'storage' | 'secureStorage'> = device) {
     this.storage = storage;
-    this.secureStore = secureStorage;
-    this.availability = new SecureStoreAvailability(secureStorage, log);
+    this.secureStore = new MarkedSecureStore(secureStorage, storage, log);
+    this.availability = new SecureStoreAvailability(this.secureStore, log);
     this.deadCopies = new PendingDeletes(storage);
+  }
+
+  /** The device's key store doesn't answer, and most of the device may hang with it. Returns the way to leave. */
+  onLoss(listener: () => void): () => void {
+    return this.secureStore.loss.add(listener);
   }
 
   isSecureStoreAvailable(): Promise<boolean> {

@@ -63,6 +63,10 @@ export function createInitializationActions(store: TVStoreApi): InitializationAc
     },
 
     prepareForReload: createPrepareForReload(store),
+
+    tellDecoderReleased() {
+      store.getState()._decoderReleaseResolver?.();
+    },
   };
 }
 

@@ -97,6 +97,27 @@ test('a disk that is too busy for the start gives the playlist later, without a 
   expect(tv.state.medias.length).toBeGreaterThan(1);
 });
 
+test.each([true, false])(
+  'on a disk that gives the choice of an account late, a screen connects all the same (paired: %s)',
+  async (isPaired) => {
+    const tv = new Television();
+    await tv.start();
+    if (isPaired) await tv.pair();
+    const next = tv.device.restart();
+    const getMany = next.storage.getMany.bind(next.storage);
+    vi.spyOn(next.storage, 'getMany').mockImplementation(async (keys) => {
+      if (keys.includes('@quenvaris:app_mode')) await sleep(6_500);
+      return getMany(keys);
+    });
+    tv.server.conditions.delayMs = 3_000;
+    vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+    await tv.restart();
+    await tv.pass(60_000);
+    expect(tv.state).toMatchObject({ connected: true, authenticated: isPaired });
+    expect(tv.showsGoodCode).toBe(!isPaired);
+  },
+);
+
 test('a screen that is initialised again goes on with one connection, and stays paired meanwhile', async () => {
   const tv = new Television();
   await tv.start();
@@ -156,7 +177,7 @@ test('a slow disk keeps the splash, and no word of the player comes before the p
   vi.spyOn(tv.device, 'restart').mockReturnValue(next);
   const texts = await readStart(tv, 6);
   expect(texts.filter((text) => text !== '' && !text.includes('Smart TV Experience'))).toEqual([]);
-  expect(texts.at(-1)).toBe('');
+  expect(tv.text).toBe('');
 });
 
 test('a paired screen without a playlist waits for its disk, and not for its server', async () => {
