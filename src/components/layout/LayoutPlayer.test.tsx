@@ -20,15 +20,19 @@ import * as drawing from './DesignedText';
 import { LayoutPlayer } from './LayoutPlayer';
 
 vi.mock('./DesignedText', { spy: true });
-// The test's browser has no size of its own.
-vi.hoisted(() =>
+/** The test's browser has no size of its own. */
+const setWindow = vi.hoisted(() => (clientWidth: number, clientHeight: number) => {
   Object.defineProperties(document.documentElement, {
-    clientWidth: { value: 1920 },
-    clientHeight: { value: 1080 },
-  }),
-);
+    clientWidth: { value: clientWidth, configurable: true },
+    clientHeight: { value: clientHeight, configurable: true },
+  });
+  window.dispatchEvent(new Event('resize'));
+});
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => {
+  setWindow(1920, 1080);
+  vi.useFakeTimers();
+});
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
@@ -69,6 +73,37 @@ function card(id: string, props: Partial<ProductBlock['props']>): ProductBlock {
 /** Names on cards are written as given, those in the table in capitals. */
 const shown = (...names: string[]) => names.filter((name) => screen.queryByText(name));
 const rowOf = (name: string) => screen.getByText(name).parentElement?.style.backgroundColor;
+
+test.each([
+  ['landscape', [1920, 1080]],
+  ['landscape', [1080, 1920]],
+  ['portrait', [1920, 1080]],
+  ['portrait', [1080, 1920]],
+] as const)(
+  'a page made for one way up only (%s) is whole in a window of %j',
+  (orientation, [width, height]) => {
+    setWindow(width, height);
+    const only = emptyLayoutDocument();
+    const { baseWidth, baseHeight } = only.variants[orientation].canvas;
+    const corner = makeTextBlock({ x: baseWidth - 400, y: baseHeight - 80 });
+    only.variants[orientation].blocks = [corner];
+    render(<LayoutPlayer document={only} />);
+    const placed = ancestors(screen.getByText('Texto')).filter(({ style }) => style.left !== '');
+    const sum = (side: 'left' | 'top') => placed.reduce((all, { style }) => all + parseFloat(style[side]), 0);
+    const [frame, canvas] = placed;
+    expect([frame, canvas].every(Boolean)).toBe(true);
+    expect(sum('left') + parseFloat(frame?.style.width ?? '')).toBeLessThanOrEqual(width);
+    expect(sum('top') + parseFloat(frame?.style.height ?? '')).toBeLessThanOrEqual(height);
+    // As large as it can be.
+    const { width: drawnWidth = '', height: drawnHeight = '' } = canvas?.style ?? {};
+    expect([parseFloat(drawnWidth) === width, parseFloat(drawnHeight) === height]).toContain(true);
+  },
+);
+
+function ancestors(element: HTMLElement): HTMLElement[] {
+  const { parentElement } = element;
+  return parentElement ? [parentElement, ...ancestors(parentElement)] : [];
+}
 
 test('cards show different products, turn together whatever the clock says, and light up their rows', async () => {
   const names = ['Picanha', 'Alcatra', 'Costela'];

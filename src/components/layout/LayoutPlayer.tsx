@@ -26,14 +26,18 @@ interface LayoutPlayerProps {
 
 /** Draws a designed page as large as it fits, with black bars around it. */
 export const LayoutPlayer = memo(function LayoutPlayer({ document, schema }: LayoutPlayerProps) {
-  const orientation = canvasOrientationFromMode(useOrientationStore(selectWantedOrientation));
-  const { canvas, blocks } = useMemo(() => {
-    const wanted = document ? schemaForOrientation(document, orientation) : schema;
-    const variant = readLayoutSchema(wanted ?? emptyLayout(orientation));
-    return { ...variant, blocks: [...variant.blocks].sort((a, b) => a.zIndex - b.zIndex) };
-  }, [document, schema, orientation]);
-
-  const { area, measure } = useArea(orientation);
+  const { area, measure } = useArea();
+  const wanted: CanvasOrientation = area.height > area.width ? 'portrait' : 'landscape';
+  const { canvas, orientation, blocks } = useMemo(() => {
+    const variant = document ? schemaForOrientation(document, wanted) : schema;
+    const page = readLayoutSchema(variant ?? emptyLayout(wanted));
+    return {
+      canvas: page.canvas,
+      // A page made for one way up only is shown whole on a screen that hangs the other way.
+      orientation: document ? orientationOf(document, variant) : page.canvas.orientation,
+      blocks: [...page.blocks].sort((a, b) => a.zIndex - b.zIndex),
+    };
+  }, [document, schema, wanted]);
   const { scale, offsetX, offsetY, renderedWidth, renderedHeight } = computeScale(area.width, area.height, {
     orientation,
   });
@@ -67,17 +71,20 @@ export const LayoutPlayer = memo(function LayoutPlayer({ document, schema }: Lay
   );
 });
 
+const orientationOf = ({ variants }: LayoutDocument, variant?: LayoutSchema): CanvasOrientation =>
+  variant === variants.portrait ? 'portrait' : 'landscape';
+
 /** What the player may fill. Until its first measurement it takes the window, which isn't turned with the picture. */
-function useArea(orientation: CanvasOrientation) {
+function useArea() {
   const window = useWindowDimensions();
+  const isAcross = canvasOrientationFromMode(useOrientationStore(selectWantedOrientation)) === 'portrait';
   const [measured, setMeasured] = useState<Size | null>(null);
   const measure = ({ nativeEvent }: LayoutChangeEvent) => {
     const { width, height } = nativeEvent.layout;
     if (width <= 0 || height <= 0) return;
     setMeasured((known) => (known?.width === width && known.height === height ? known : { width, height }));
   };
-  const isTurned = orientation === 'portrait' && window.width >= window.height;
-  const ofWindow: Size = isTurned ? { width: window.height, height: window.width } : window;
+  const ofWindow: Size = isAcross ? { width: window.height, height: window.width } : window;
   return { area: measured ?? ofWindow, measure };
 }
 

@@ -52,6 +52,8 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'flex-start',
     gap: 24,
+    // Some televisions cut off the picture's edges.
+    paddingHorizontal: 28,
   },
   title: {
     flex: 1,

@@ -1,7 +1,7 @@
-import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { InTurn } from '../../lib/InTurn';
+import { keepTrying } from '../../lib/keepTrying';
 import { httpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
@@ -13,7 +13,7 @@ import {
   type LayoutDocument,
   normalizeLayoutDocument,
 } from './document/LayoutDocument';
-import { StoredLayout } from './StoredLayout';
+import { storedLayout, type StoredLayout } from './StoredLayout';
 
 const log = getLogger('layout-page');
 
@@ -33,13 +33,11 @@ interface Sources {
 export class LayoutSearch {
   private readonly sources: Sources;
   private found: FoundLayout | undefined;
-  private failures = 0;
-  // Attempts overlap, and an old answer can come after a newer one.
-  private begunAttempts = 0;
+  // Questions overlap, and an old answer can come after a newer one.
+  private begunQuestions = 0;
   private newestAnswered = 0;
   private lacksPictures = false;
   private readonly pictureTurns = new InTurn();
-  private timer: ReturnType<typeof setTimeout> | undefined;
   private hasEnded = false;
 
   constructor(
@@ -49,7 +47,7 @@ export class LayoutSearch {
   ) {
     this.sources = {
       server: httpService,
-      stored: new StoredLayout(),
+      stored: storedLayout,
       pictures: mediaCacheService,
       owner: screen,
       ...sources,
@@ -58,31 +56,32 @@ export class LayoutSearch {
     void this.refresh();
   }
 
-  /** Never rejects. What fails is tried again by itself. */
+  /** Never rejects. What fails is tried again by itself, until somebody asks anew. */
   async refresh(): Promise<void> {
-    const attempt = ++this.begunAttempts;
-    try {
-      const document = toDocument(await this.sources.server.getEditorLayout(this.tvId));
-      if (this.isOutdated(attempt)) return;
-      this.newestAnswered = attempt;
-      this.failures = 0;
-      clearTimeout(this.timer);
-      this.show(document);
-      await guarded(log.warn, 'Falha ao guardar layout', () => this.sources.stored.save(document));
-    } catch (error) {
-      if (this.isOutdated(attempt)) return;
-      log.warn('Falha ao buscar layout', { error: errorText(error), failures: this.failures });
-      this.failures += 1;
-      clearTimeout(this.timer);
-      const wait = computeBackoffDelay({ attempt: this.failures, ...RETRY });
-      this.timer = setTimeout(() => void this.refresh(), wait);
-      if (!isDocument(this.found)) this.tell('failed');
-    }
+    const question = ++this.begunQuestions;
+    const isOver = () => this.isOutdated(question) || question < this.begunQuestions;
+    await keepTrying((attempt) => (attempt > 1 && isOver()) || this.ask(question), RETRY);
   }
 
   end(): void {
     this.hasEnded = true;
-    clearTimeout(this.timer);
+  }
+
+  /** False when the server is to be asked again. */
+  private async ask(question: number): Promise<boolean> {
+    try {
+      const document = toDocument(await this.sources.server.getEditorLayout(this.tvId));
+      if (this.isOutdated(question)) return true;
+      this.newestAnswered = question;
+      this.show(document);
+      await guarded(log.warn, 'Falha ao guardar layout', () => this.sources.stored.save(document));
+      return true;
+    } catch (error) {
+      if (this.isOutdated(question)) return true;
+      log.warn('Falha ao buscar layout', { error: errorText(error) });
+      if (!isDocument(this.found)) this.tell('failed');
+      return false;
+    }
   }
 
   private async showStored(): Promise<void> {
@@ -93,8 +92,8 @@ export class LayoutSearch {
   }
 
   /** A screen that was removed meanwhile wants nothing of its old owner's. */
-  private isOutdated(attempt: number): boolean {
-    return this.hasEnded || attempt < this.newestAnswered || !this.sources.owner.isAuthenticated;
+  private isOutdated(question: number): boolean {
+    return this.hasEnded || question < this.newestAnswered || !this.sources.owner.isAuthenticated;
   }
 
   private show(document: LayoutDocument | null): void {

@@ -35,3 +35,5 @@ export class StoredLayout {
     });
   }
 }
+
+export const storedLayout = new StoredLayout();

@@ -305,6 +305,16 @@ describe('the sections of a table', () => {
   });
 });
 
+test('a new block takes the place of another one, and nothing else of it', () => {
+  const text = makeTextBlock({ x: 5 });
+  expect(makePriceTableBlock(text)).toEqual({
+    ...makePriceTableBlock(),
+    ...text,
+    type: 'price_table',
+    props: makePriceTableBlock().props,
+  });
+});
+
 test('blocks keep their share of another canvas, and stay inside it', () => {
   const block = makeTextBlock({ x: 1800, y: 100, width: 400, height: 80 });
   const [moved] = transformBlocksForOrientation(

@@ -1,8 +1,8 @@
 import { isPriceTableMode } from '../../constants/configModes';
 import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
+import { keepTrying } from '../../lib/keepTrying';
 import { isRecord } from '../../lib/records';
-import { sleep } from '../../lib/sleep';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { httpService, type PriceTableRecord } from '../../services/http/httpService';
 import { getLogger } from '../../services/logging/getLogger';
@@ -11,7 +11,8 @@ import type { PriceTableActions, TVStoreApi } from './state';
 
 const log = getLogger('tv-store');
 
-const FIRST_RETRY_MS = 2_000;
+/** While somebody waits for the prices, and for as long as the screen shows old ones. */
+const RETRY = { soon: { baseMs: 2_000, maxMs: 4_000 }, later: { baseMs: 8_000, maxMs: 30_000 } };
 const CACHE_TTL_MS = 86_400_000;
 /** For its age: what hasn't changed is written a few times a day at most. */
 const STORED_AGAIN_AFTER_MS = 6 * 3_600_000;
@@ -25,6 +26,32 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
   let newestShown = 0;
   const sinceStored = new Stopwatch();
 
+  async function take(fetched: PriceTableRecord, turn: number): Promise<void> {
+    newestShown = turn;
+    const { priceTable: held, tvId } = get();
+    const isUnchanged = held !== null && JSON.stringify(held) === JSON.stringify(fetched);
+    // The same object as before, so that nothing is drawn anew.
+    const table = isUnchanged ? held : fetched;
+    set({
+      priceTable: table,
+      priceTableCache: {
+        tvId,
+        data: table,
+        timestamp: Date.now(),
+        version: table.updatedAt ?? new Date().toISOString(),
+      },
+      priceTableCacheExpired: false,
+      priceTableCacheAge: 0,
+      isRefreshingPriceTable: false,
+    });
+    if (isUnchanged && sinceStored.isWithin(STORED_AGAIN_AFTER_MS)) return;
+    sinceStored.reset();
+    await guarded(log.warn, 'Failed to persist price table', async () => {
+      await persist(store);
+      sinceStored.start();
+    });
+  }
+
   return {
     async fetchPriceTable(retries = 3, { isQuiet = false } = {}) {
       const { authenticated, token, tvId, userId } = get();
@@ -37,43 +64,33 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
         return;
       }
       let turn = 0;
-      const request = () => {
-        turn = ++begunRequests;
-        return httpService.getPriceTable(tvId);
-      };
       const isStillWanted = () => {
         const now = get();
         // A screen keeps its id when it changes hands.
         const isSameOwner = now.authenticated && now.tvId === tvId && now.userId === userId;
         return isSameOwner && turn > newestShown;
       };
+      /** False when the server is to be asked again. */
+      const ask = async (attempt: number) => {
+        if (turn > 0 && !isStillWanted()) return true;
+        turn = ++begunRequests;
+        try {
+          const table = await httpService.getPriceTable(tvId);
+          if (isStillWanted()) await take(table, turn);
+          return true;
+        } catch (error) {
+          log.warn(`Price table fetch attempt ${attempt}/${retries} failed`, { error: errorText(error) });
+          return !isStillWanted();
+        }
+      };
       if (!isQuiet) set({ isRefreshingPriceTable: true });
-      const fetched = await fetchWithRetries(request, retries, isStillWanted);
+      const isOver = await keepTrying(ask, { ...RETRY.soon, mostAttempts: retries });
       if (!isQuiet) set({ isRefreshingPriceTable: false });
-      if (!fetched) return;
-
-      newestShown = turn;
-      const held = get().priceTable;
-      const isUnchanged = held !== null && JSON.stringify(held) === JSON.stringify(fetched);
-      // The same object as before, so that nothing is drawn anew.
-      const table = isUnchanged ? held : fetched;
-      set({
-        priceTable: table,
-        priceTableCache: {
-          tvId,
-          data: table,
-          timestamp: Date.now(),
-          version: table.updatedAt ?? new Date().toISOString(),
-        },
-        priceTableCacheExpired: false,
-        priceTableCacheAge: 0,
-      });
-      if (isUnchanged && sinceStored.isWithin(STORED_AGAIN_AFTER_MS)) return;
-      sinceStored.reset();
-      await guarded(log.warn, 'Failed to persist price table', async () => {
-        await persist(store);
-        sinceStored.start();
-      });
+      if (isOver) return;
+      log.error('All retry attempts failed for price table fetch');
+      // Whoever asks meanwhile goes on in its place.
+      const isNeedless = () => turn < begunRequests || !isPriceTableMode(get().configMode);
+      void keepTrying((later) => isNeedless() || ask(retries + later), { ...RETRY.later, isLater: true });
     },
 
     async switchToConfigMode(configMode) {
@@ -98,26 +115,6 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
       await guarded(log.warn, HYDRATION_FAILED, () => hydrate(store));
     },
   };
-}
-
-/** Null when no attempt succeeds, or when nobody wants the table any more. */
-async function fetchWithRetries(
-  request: () => Promise<PriceTableRecord>,
-  retries: number,
-  isStillWanted: () => boolean,
-): Promise<PriceTableRecord | null> {
-  for (let attempt = 1; attempt <= retries; attempt += 1) {
-    try {
-      const table = await request();
-      return isStillWanted() ? table : null;
-    } catch (error) {
-      log.warn(`Price table fetch attempt ${attempt}/${retries} failed`, { error: errorText(error) });
-    }
-    if (attempt < retries) await sleep(FIRST_RETRY_MS * attempt);
-    if (!isStillWanted()) return null;
-  }
-  log.error('All retry attempts failed for price table fetch');
-  return null;
 }
 
 function persist(store: TVStoreApi): Promise<void> {

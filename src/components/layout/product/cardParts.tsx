@@ -273,5 +273,5 @@ const styles = StyleSheet.create({
   tag: { alignSelf: 'flex-start' },
   tagText: { color: '#fff', fontWeight: '900' },
   corner: { position: 'absolute', left: 0, top: 0, zIndex: 1 },
-  row: { flexDirection: 'row', alignItems: 'baseline' },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline' },
 });

@@ -27,34 +27,41 @@ const itemId = idsOf<'item'>();
 const sectionId = idsOf<'sec'>();
 const productId = idsOf<'prod'>();
 
-export const makeTextBlock = (overrides: BlockOverrides = {}): TextBlock => ({
-  ...v.parse(blockSchemas.text, { type: 'text', id: blockId('text'), props: { content: 'Texto' } }),
+/** Whatever else a caller hands in: what a new block shows and what kind it is are its own. */
+const placed = <T extends LayoutBlock>(block: T, overrides: BlockOverrides): T => ({
+  ...block,
   ...overrides,
+  type: block.type,
+  props: block.props,
 });
 
-export const makeImageBlock = (src = '', overrides: BlockOverrides = {}): ImageBlock => ({
-  ...v.parse(blockSchemas.image, { type: 'image', id: blockId('image'), props: { src } }),
-  ...overrides,
-});
+export const makeTextBlock = (overrides: BlockOverrides = {}): TextBlock =>
+  placed(
+    v.parse(blockSchemas.text, { type: 'text', id: blockId('text'), props: { content: 'Texto' } }),
+    overrides,
+  );
 
-export const makeImagePlaylistBlock = (overrides: BlockOverrides = {}): ImagePlaylistBlock => ({
-  ...v.parse(blockSchemas.image_playlist, { type: 'image_playlist', id: blockId('image_playlist') }),
-  ...overrides,
-});
+export const makeImageBlock = (src = '', overrides: BlockOverrides = {}): ImageBlock =>
+  placed(v.parse(blockSchemas.image, { type: 'image', id: blockId('image'), props: { src } }), overrides);
 
-export const makePriceTableBlock = (overrides: BlockOverrides = {}): PriceTableBlock => ({
-  ...v.parse(blockSchemas.price_table, { type: 'price_table', id: blockId('price_table') }),
-  ...overrides,
-});
+export const makeImagePlaylistBlock = (overrides: BlockOverrides = {}): ImagePlaylistBlock =>
+  placed(
+    v.parse(blockSchemas.image_playlist, { type: 'image_playlist', id: blockId('image_playlist') }),
+    overrides,
+  );
 
-export const makeProductBlock = (overrides: BlockOverrides = {}): ProductBlock => ({
-  ...v.parse(blockSchemas.product, {
-    type: 'product',
-    id: blockId('product'),
-    props: { products: [makeProductItem()] },
-  }),
-  ...overrides,
-});
+export const makePriceTableBlock = (overrides: BlockOverrides = {}): PriceTableBlock =>
+  placed(v.parse(blockSchemas.price_table, { type: 'price_table', id: blockId('price_table') }), overrides);
+
+export const makeProductBlock = (overrides: BlockOverrides = {}): ProductBlock =>
+  placed(
+    v.parse(blockSchemas.product, {
+      type: 'product',
+      id: blockId('product'),
+      props: { products: [makeProductItem()] },
+    }),
+    overrides,
+  );
 
 export const makeProductField = <T>(value: T, visible = true): ProductField<T> => ({ value, visible });
 
