@@ -20,18 +20,13 @@ export interface LocalModeStore {
   mode: AppMode;
   /** True once the stored mode is known. */
   hydrated: boolean;
-  /**
-   * What the screen goes back to when nobody answers its question for the mode. Null once it has had an owner: then the
-   * question isn't asked any more.
-   */
+  /** What the screen goes back to when nobody answers its question for the mode. */
   modeBefore: AppMode | null;
   hydrate(): Promise<void>;
   setMode(mode: AppMode): Promise<void>;
   resetMode(): Promise<void>;
   /** Nobody has chosen, and the screen has never been on. */
   openChoice(): Promise<void>;
-  /** The screen has an owner. */
-  closeChoice(): Promise<void>;
 }
 
 type PairingHistoryProvider = () => PairingHistorySnapshot | null | undefined;
@@ -89,12 +84,6 @@ export const useLocalModeStore = create<LocalModeStore>()((set, get) => ({
     await guarded(log.warn, 'Falha ao persistir a escolha em aberto', () =>
       device.storage.set(BEFORE_KEY, 'account'),
     );
-  },
-
-  async closeChoice() {
-    if (get().modeBefore === null) return;
-    set({ modeBefore: null });
-    await guarded(log.warn, 'Falha ao encerrar a escolha do modo', () => device.storage.remove(BEFORE_KEY));
   },
 }));
 

@@ -1,14 +1,16 @@
 import { memo, useState } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useRemoteKeys } from '../../hooks/useRemoteKeys';
-import { FocusableView, FocusWindow } from '../../platform/views';
+import { FocusableView } from '../../platform/views';
 import { getLogger } from '../../services/logging/getLogger';
 import type { USBDevice } from '../../services/usb/usbServices';
 import { FittedText } from '../FittedText';
 import { FocusableButton } from '../FocusableButton';
+import { FocusList } from '../FocusList';
+import { FocusWindow } from '../FocusWindow';
 import { AdminButton } from '../network/AdminButton';
 
 const log = getLogger('usb-device-selector');
@@ -111,7 +113,7 @@ function DeviceList({ devices, selectedPath, onSelect, onClose }: DeviceListProp
         <FittedText role="heading" style={styles.title}>
           Selecione o dispositivo USB
         </FittedText>
-        <ScrollView style={styles.list} contentContainerStyle={styles.rows}>
+        <FocusList style={styles.list} contentContainerStyle={styles.rows}>
           {devices.map((device, index) => {
             const { path, label } = device;
             const isSelected = path === selectedPath;
@@ -136,7 +138,7 @@ function DeviceList({ devices, selectedPath, onSelect, onClose }: DeviceListProp
               </FocusableButton>
             );
           })}
-        </ScrollView>
+        </FocusList>
       </View>
     </FocusWindow>
   );
@@ -176,7 +178,8 @@ function createStyles(fit: Fit) {
       backgroundColor: 'rgba(0, 0, 0, 0.7)',
     },
     box: {
-      width: '66%',
+      width: '90%',
+      maxWidth: fit(1160),
       maxHeight: '70%',
       gap: fit(24),
       paddingVertical: fit(32),

@@ -1,7 +1,6 @@
 import { memo, type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { guarded } from '../../lib/guarded';
 import { getLogger } from '../../services/logging/getLogger';
 import { selectIsModuleAvailable, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 import { USBErrorBoundary } from './USBErrorBoundary';
@@ -10,7 +9,6 @@ const log = getLogger('usb-feature-wrapper');
 
 interface USBFeatureWrapperProps {
   children: ReactNode;
-  initializeStore?: boolean;
   /** Shown where there are no sticks. */
   fallback?: ReactNode;
 }
@@ -18,17 +16,10 @@ interface USBFeatureWrapperProps {
 /** Keeps whatever is wrong with sticks away from the rest of the screen. After a crash there are none until the next start. */
 export const USBFeatureWrapper = memo(function USBFeatureWrapper({
   children,
-  initializeStore = true,
   fallback = null,
 }: USBFeatureWrapperProps) {
   const isInitialized = useUSBPlaylistStore((state) => state.isInitialized);
   const isAvailable = useUSBPlaylistStore(selectIsModuleAvailable);
-  useEffect(() => {
-    if (!initializeStore) return;
-    void guarded(log.error, 'Failed to initialize USB store', () =>
-      useUSBPlaylistStore.getState().initialize(),
-    );
-  }, [initializeStore]);
   useEffect(() => {
     if (!isInitialized) return;
     log.info(

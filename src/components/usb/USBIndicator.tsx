@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
+import { CROPPED_EDGE } from '../../constants/picture';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import {
   selectCurrentPlaylistIndex,
@@ -46,8 +47,8 @@ function createStyles(fit: Fit) {
   return StyleSheet.create({
     corner: {
       position: 'absolute',
-      right: fit(32),
-      bottom: fit(32),
+      right: CROPPED_EDGE,
+      bottom: CROPPED_EDGE,
       zIndex: 2,
       alignItems: 'flex-end',
       gap: fit(8),

@@ -1,5 +1,5 @@
 import { memo, type Ref, useRef, useState } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, type ScrollView, StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { useEventCallback } from '../../hooks/useEventCallback';
@@ -10,6 +10,7 @@ import { getLogger } from '../../services/logging/getLogger';
 import type { USBMediaFile } from '../../services/usb/usbServices';
 import { FittedText } from '../FittedText';
 import { FocusableButton } from '../FocusableButton';
+import { FocusList } from '../FocusList';
 import { USB_MEDIA_ITEM_HEIGHT, USBMediaItem } from './USBMediaItem';
 
 const log = getLogger('usb-media-grid');
@@ -33,6 +34,8 @@ interface TilesProps {
   selectionOrder: readonly string[];
   canSelectMore: boolean;
   onToggleSelection: (id: string) => void;
+  /** What lies to the right of the last column: below hundreds of files, nobody would get to it. */
+  exit?: View | null;
 }
 
 /** All files of a stick, to choose from. */
@@ -45,7 +48,7 @@ export const USBMediaGrid = memo(function USBMediaGrid({
   const scroll = useRef<ScrollView>(null);
   const hasFiles = tiles.medias.length > 0;
   return (
-    <ScrollView ref={scroll} showsVerticalScrollIndicator={false} style={styles.area}>
+    <FocusList ref={scroll} hasControls={hasFiles} showsVerticalScrollIndicator={false} style={styles.area}>
       {isLoading ? (
         <View style={styles.status}>
           <ActivityIndicator size="large" color={ADMIN_COLORS.ACCENT_LIGHT} />
@@ -64,7 +67,7 @@ export const USBMediaGrid = memo(function USBMediaGrid({
       {hasFiles ? (
         <Tiles {...tiles} onScroll={(y) => scroll.current?.scrollTo({ y, animated: true })} />
       ) : null}
-    </ScrollView>
+    </FocusList>
   );
 });
 
@@ -74,6 +77,7 @@ function Tiles({
   selectionOrder,
   canSelectMore,
   onToggleSelection,
+  exit,
   onScroll,
 }: TilesProps & { onScroll: (y: number) => void }) {
   const { unit, styles } = useFittedStyles(createTileStyles);
@@ -107,13 +111,12 @@ function Tiles({
         file={file}
         index={index}
         isSelected={isSelected}
-        isFocused={isFocused}
         isDisabled={!isSelected && !canSelectMore}
         place={selectionOrder.indexOf(file.id)}
         // Only when the list appears: it comes and goes with its row.
         hasTVPreferredFocus={index === 0 && lastFocused === -1}
         // By now they are there. The others need none, and aren't drawn again at each key.
-        neighbours={isFocused ? navigation.getFocusTargets(index) : undefined}
+        neighbours={isFocused ? withExit(navigation.getFocusTargets(index), exit) : undefined}
         onFocus={handleFocus}
         onPress={handlePress}
       />
@@ -138,7 +141,6 @@ interface CellProps {
   file: USBMediaFile;
   index: number;
   isSelected: boolean;
-  isFocused: boolean;
   isDisabled: boolean;
   /** In the selection; -1 outside. */
   place: number;
@@ -153,7 +155,6 @@ const Cell = memo(function Cell({
   file,
   index,
   isSelected,
-  isFocused,
   isDisabled,
   place,
   hasTVPreferredFocus,
@@ -173,22 +174,29 @@ const Cell = memo(function Cell({
       style={styles.cell}
       focusedStyle={styles.focusedCell}
     >
-      <USBMediaItem
-        media={file}
-        isSelected={isSelected}
-        isFocused={isFocused}
-        selectionNumber={place === -1 ? undefined : place + 1}
-        disabled={isDisabled}
-      />
+      {(isFocused) => (
+        <USBMediaItem
+          media={file}
+          isSelected={isSelected}
+          isFocused={isFocused}
+          selectionNumber={place === -1 ? undefined : place + 1}
+          disabled={isDisabled}
+        />
+      )}
     </FocusableButton>
   );
+});
+
+const withExit = (neighbours: FocusNeighbours, exit?: View | null): FocusNeighbours => ({
+  ...neighbours,
+  right: neighbours.right ?? exit,
 });
 
 const rowOf = (index: number) => Math.floor(index / COLUMNS);
 
 function createStyles(fit: Fit) {
   return StyleSheet.create({
-    area: { flex: 1, marginTop: fit(12) },
+    area: { flex: 1, marginTop: fit(12), marginHorizontal: fit(28) },
     status: { alignItems: 'center', gap: fit(16), padding: fit(40) },
     sign: { fontSize: fit(90), lineHeight: fit(110) },
     text: { color: ADMIN_COLORS.TEXT, fontSize: fit(36), lineHeight: fit(48) },

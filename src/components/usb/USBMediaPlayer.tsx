@@ -9,7 +9,6 @@ import {
   selectIsPlaylistActive,
   selectNextMedia,
   selectPlaylist,
-  selectStopPlaylist,
   useUSBPlaylistStore,
 } from '../../stores/usbPlaylistStore';
 import { MediaSlidePlayer } from '../player/MediaSlidePlayer';
@@ -26,13 +25,12 @@ export const USBMediaPlayer = memo(function USBMediaPlayer({ onPicture }: USBMed
   const isActive = useUSBPlaylistStore(selectIsPlaylistActive);
   const playlist = useUSBPlaylistStore(selectPlaylist);
   const nextMedia = useUSBPlaylistStore(selectNextMedia);
-  const stopPlaylist = useUSBPlaylistStore(selectStopPlaylist);
   const file = playlist[useUSBPlaylistStore(selectCurrentPlaylistIndex)];
   const slide = useMemo(() => (file ? toSlide(file) : null), [file]);
   const { length: count } = playlist;
   const round = useFruitlessRound(count, () => {
     log.warn('Nada do pendrive pôde ser exibido — voltando ao conteúdo', { count });
-    stopPlaylist();
+    useUSBPlaylistStore.getState().giveWay();
   });
 
   if (!isActive || !slide) return null;

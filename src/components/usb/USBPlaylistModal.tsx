@@ -1,8 +1,9 @@
-import { memo } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
+import { device } from '../../platform';
 import { USB_MAX_MEDIAS } from '../../services/usb/usbServices';
 import { USB_REMOVED } from '../../stores/usb/state';
 import {
@@ -31,6 +32,7 @@ import { USBSelectionBar } from './USBSelectionBar';
 
 const actions = () => useUSBPlaylistStore.getState();
 const closeModal = () => actions().closeModal();
+const refresh = () => void actions().refreshDevices();
 
 /** In which somebody with a remote control chooses what plays from a stick. */
 export const USBPlaylistModal = memo(function USBPlaylistModal() {
@@ -41,6 +43,8 @@ function OpenModal() {
   const styles = useFittedStyles(createStyles);
   const isAvailable = useUSBPlaylistStore(selectIsModuleAvailable);
   usePanelKeys({ onBack: closeModal, onForgotten: closeModal });
+  // The answer to the system's question can get lost on the way back.
+  useEffect(() => device.applicationState.subscribe((state) => state === 'active' && refresh()), []);
   return (
     <AdminWindow label="Mídia Local (USB)" entrance="fade" style={styles.backdrop}>
       <View style={styles.box}>{isAvailable ? <Sticks /> : <Unavailable />}</View>
@@ -74,6 +78,8 @@ function Sticks() {
   const scanProgress = useUSBPlaylistStore(selectScanProgress);
   const selectedIds = useUSBPlaylistStore(selectSelectedMediaIds);
   const selectionOrder = useUSBPlaylistStore(selectSelectionOrder);
+  const [startButton, setStartButton] = useState<View | null>(null);
+  const canStart = selectedIds.length > 0;
   const { canSelectMore, toggleMediaSelection, selectAll, deselectAll, startPlaylist } = actions();
 
   const emptyMessage = () => {
@@ -106,7 +112,7 @@ function Sticks() {
         selectedDevice={selectedDevice}
         isLoading={isLoadingDevices}
         onSelectDevice={(device) => void actions().selectDevice(device)}
-        onRefresh={() => void actions().refreshDevices()}
+        onRefresh={refresh}
       />
       <USBMediaGrid
         medias={selectedDevice ? medias : NO_FILES}
@@ -116,6 +122,7 @@ function Sticks() {
         canSelectMore={canSelectMore()}
         onToggleSelection={toggleMediaSelection}
         emptyMessage={emptyMessage()}
+        exit={canStart ? startButton : null}
       />
       {selectedDevice && medias.length > 0 ? (
         <USBSelectionBar
@@ -124,7 +131,9 @@ function Sticks() {
           onSelectAll={selectAll}
           onDeselectAll={deselectAll}
           onStartPlaylist={startPlaylist}
-          canStart={selectedIds.length > 0}
+          canStart={canStart}
+          startButton={startButton}
+          startRef={setStartButton}
         />
       ) : null}
       <USBLoadingOverlay

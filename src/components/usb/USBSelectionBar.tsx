@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo, type Ref, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
@@ -14,6 +14,8 @@ interface USBSelectionBarProps {
   onDeselectAll: () => void;
   onStartPlaylist: () => void;
   canStart: boolean;
+  startButton?: View | null;
+  startRef?: Ref<View>;
 }
 
 export const USBSelectionBar = memo(function USBSelectionBar({
@@ -23,10 +25,16 @@ export const USBSelectionBar = memo(function USBSelectionBar({
   onDeselectAll,
   onStartPlaylist,
   canStart,
+  startButton,
+  startRef,
 }: USBSelectionBarProps) {
   const styles = useFittedStyles(createStyles);
   // Only for who comes back to a selection: whoever ticks the first file wants to tick the next.
   const [couldStart] = useState(canStart);
+  const [ticksButton, setTicksButton] = useState<View | null>(null);
+  // Files lie under the bar, further down in the grid: Android would go to them, and through all of them to the next button.
+  const neighbours = { left: ticksButton, right: startButton };
+  const ticks = { ref: setTicksButton, neighbours: { ...neighbours, down: ticksButton } };
   return (
     <View style={styles.bar}>
       <View style={styles.counts}>
@@ -40,11 +48,19 @@ export const USBSelectionBar = memo(function USBSelectionBar({
         ) : null}
       </View>
       {selectedCount > 0 ? (
-        <AdminButton key="all" text="Limpar" onPress={onDeselectAll} />
+        <AdminButton key="all" {...ticks} text="Limpar" onPress={onDeselectAll} />
       ) : (
-        <AdminButton key="all" text="Selecionar Tudo" isResting={totalCount === 0} onPress={onSelectAll} />
+        <AdminButton
+          key="all"
+          {...ticks}
+          text="Selecionar Tudo"
+          isResting={totalCount === 0}
+          onPress={onSelectAll}
+        />
       )}
       <AdminButton
+        ref={startRef}
+        neighbours={{ ...neighbours, down: startButton }}
         text="▶ Iniciar Playlist"
         color={ADMIN_COLORS.SUCCESS}
         isResting={!canStart}
@@ -60,13 +76,15 @@ function createStyles(fit: Fit) {
   return StyleSheet.create({
     bar: {
       flexDirection: 'row',
+      flexWrap: 'wrap',
       alignItems: 'center',
+      justifyContent: 'flex-end',
       gap: fit(28),
       paddingVertical: fit(16),
       paddingHorizontal: fit(40),
       backgroundColor: ADMIN_COLORS.BG_DEEP,
     },
-    counts: { flex: 1, flexDirection: 'row', gap: fit(16) },
+    counts: { flexGrow: 1, flexDirection: 'row', gap: fit(16) },
     text: { color: ADMIN_COLORS.TEXT, fontSize: fit(34), lineHeight: fit(46) },
     count: { color: ADMIN_COLORS.SUCCESS, fontWeight: 'bold' },
     limit: { color: ADMIN_COLORS.WARNING },

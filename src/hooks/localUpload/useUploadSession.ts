@@ -30,7 +30,6 @@ export function useUploadSession(store: StoreUpload) {
     isMounted.current = true;
     return () => {
       isMounted.current = false;
-      void localUploadSession.stop('cancelled');
     };
   }, []);
 
@@ -68,18 +67,21 @@ export function useUploadSession(store: StoreUpload) {
 
 const isInFront = () => device.applicationState.current === 'active';
 
+/** Returns the way to end it, and the session with it. */
 function answerServer(store: Readonly<{ current: StoreUpload }>, tellError: (text: string) => void) {
-  const leave = [
-    localUploadTransport.onAuthAttempt(({ ticket, code }) => {
-      const { ok, attemptsLeft, reason } = localUploadSession.submitCode(code);
-      void localUploadTransport.resolveAuth(ticket, ok, attemptsLeft, reason);
-      if (ok) void localUploadTransport.setUploadAuthorized(true);
-    }),
-    localUploadTransport.onUploadReceived(
-      (upload) => void receiveUpload(upload, (received) => store.current(received), tellError),
-    ),
-  ];
-  return () => leave.forEach((each) => each());
+  const refuseCodes = localUploadTransport.onAuthAttempt(({ ticket, code }) => {
+    const { ok, attemptsLeft, reason } = localUploadSession.submitCode(code);
+    void localUploadTransport.resolveAuth(ticket, ok, attemptsLeft, reason);
+    if (ok) void localUploadTransport.setUploadAuthorized(true);
+  });
+  const refuseFiles = localUploadTransport.onUploadReceived(
+    (upload) => void receiveUpload(upload, (received) => store.current(received), tellError),
+  );
+  return () => {
+    refuseCodes();
+    // A file that comes before the server has stopped would else lie on the disk for ever.
+    void localUploadSession.stop('cancelled').then(refuseFiles);
+  };
 }
 
 /** Nobody would see the code behind another application. */

@@ -126,7 +126,14 @@ function createStyles(fit: Fit) {
     },
     title: { color: PLAYER_COLORS.TITLE, fontSize: fit(60), lineHeight: fit(72), fontWeight: 'bold' },
     text: { color: PLAYER_COLORS.SUBTITLE, fontSize: fit(38), lineHeight: fit(50) },
-    grid: { flexDirection: 'row', flexWrap: 'wrap', width: '96%', maxWidth: fit(1420) },
-    buttons: { flexDirection: 'row', gap: fit(32) },
+    // Stretched to its row, a card would lose its proportions, and its height with them.
+    grid: {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'flex-start',
+      width: '90%',
+      maxWidth: fit(1420),
+    },
+    buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: fit(20) },
   });
 }

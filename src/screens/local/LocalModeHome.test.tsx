@@ -80,8 +80,7 @@ test('what phones have sent plays when the player starts, and again when nobody 
 test('the menu waits for a phone that is about to send', async () => {
   await start('jpg');
   await remote('back');
-  const running = { ...localUploadSession.getSnapshot(), state: 'awaiting_code' as const };
-  vi.spyOn(localUploadSession, 'getSnapshot').mockReturnValue(running);
+  vi.spyOn(localUploadSession, 'isRunning').mockReturnValue(true);
   await press('Gerenciar minhas mídias');
   await pass(20 * MINUTE);
   expect(heading()).toBe('Minhas mídias (1)');

@@ -5,6 +5,7 @@ import { FittedText } from '../../components/FittedText';
 import { WifiButton } from '../../components/network/WifiButton';
 import { RotatedScreen } from '../../components/RotatedScreen';
 import { COLORS, PLAYER_COLORS } from '../../constants/colorPalettes';
+import { CROPPED_EDGE } from '../../constants/picture';
 import { useIsUploadSessionRunning } from '../../hooks/localUpload/useIsUploadSessionRunning';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
@@ -13,6 +14,7 @@ import { useWhenLeftAlone } from '../../hooks/useWhenLeftAlone';
 import { localUploadSession } from '../../services/localUpload/localUploadSession';
 import { getLogger } from '../../services/logging/getLogger';
 import { isPlaylistFull, MAX_LOCAL_MEDIAS } from '../../services/media/localMediaLimits';
+import { itemsToSkip } from '../../services/restart/ShortLives';
 import { selectResetMode, useLocalModeStore } from '../../stores/localModeStore';
 import {
   selectLocalHydrated,
@@ -56,9 +58,10 @@ export function LocalModeHome() {
   }, []);
   useEffect(() => {
     const playlist = useLocalPlaylistStore.getState();
-    void playlist.refresh().then(() => {
-      // The player has just started, maybe by itself in the night: what played before plays on.
-      if (!playlist.hydrated && useLocalPlaylistStore.getState().items.length > 0) play();
+    void Promise.all([itemsToSkip(), playlist.refresh()]).then(([skipped]) => {
+      // The player has just started, maybe by itself in the night: what played before plays on, unless it ends the player.
+      const isStart = !playlist.hydrated && skipped === 0;
+      if (isStart && useLocalPlaylistStore.getState().items.length > 0) play();
     });
   }, [play]);
 
@@ -122,36 +125,42 @@ function Menu({ onPlay, onOpen }: { onPlay: () => void; onOpen: (view: LocalView
       <FittedText style={styles.count}>
         {hasItems ? `${count} de ${MAX_LOCAL_MEDIAS} mídias na sua playlist` : 'Nenhuma mídia ainda'}
       </FittedText>
-      {hasItems ? (
-        <MenuButton text="Reproduzir" label="Reproduzir playlist" hasInitialFocus onPress={onPlay} />
-      ) : null}
-      <MenuButton
-        text="Enviar do celular"
-        label={
-          isFull
-            ? `Limite de ${MAX_LOCAL_MEDIAS} mídias atingido. Remova uma para enviar outra.`
-            : 'Enviar mídia do celular'
-        }
-        hasInitialFocus={!hasItems}
-        isDisabled={isFull}
-        onPress={() => onOpen('send')}
-      />
-      {isFull ? (
-        <FittedText style={styles.full}>Limite atingido — remova uma mídia para enviar outra</FittedText>
-      ) : null}
-      {hasItems ? (
-        <MenuButton text="Minhas mídias" label="Gerenciar minhas mídias" onPress={() => onOpen('library')} />
-      ) : null}
-      {canReadSticks ? (
-        <MenuButton text="Reproduzir de um pendrive" onPress={() => void openUSBPlaylist()} />
-      ) : null}
-      <MenuButton
-        text="Trocar modo de uso"
-        onPress={() => {
-          log.info('Usuário optou por trocar de modo');
-          void resetMode();
-        }}
-      />
+      <View style={styles.buttons}>
+        {hasItems ? (
+          <MenuButton text="Reproduzir" label="Reproduzir playlist" hasInitialFocus onPress={onPlay} />
+        ) : null}
+        <MenuButton
+          text="Enviar do celular"
+          label={
+            isFull
+              ? `Limite de ${MAX_LOCAL_MEDIAS} mídias atingido. Remova uma para enviar outra.`
+              : 'Enviar mídia do celular'
+          }
+          hasInitialFocus={!hasItems}
+          isDisabled={isFull}
+          onPress={() => onOpen('send')}
+        />
+        {isFull ? (
+          <FittedText style={styles.full}>Limite atingido — remova uma mídia para enviar outra</FittedText>
+        ) : null}
+        {hasItems ? (
+          <MenuButton
+            text="Minhas mídias"
+            label="Gerenciar minhas mídias"
+            onPress={() => onOpen('library')}
+          />
+        ) : null}
+        {canReadSticks ? (
+          <MenuButton text="Reproduzir de um pendrive" onPress={() => void openUSBPlaylist()} />
+        ) : null}
+        <MenuButton
+          text="Trocar modo de uso"
+          onPress={() => {
+            log.info('Usuário optou por trocar de modo');
+            void resetMode();
+          }}
+        />
+      </View>
       <WifiButton />
     </View>
   );
@@ -163,7 +172,8 @@ function createStyles(fit: Fit) {
       flex: 1,
       alignItems: 'center',
       justifyContent: 'center',
-      gap: fit(24),
+      gap: fit(12),
+      paddingHorizontal: CROPPED_EDGE,
       backgroundColor: PLAYER_COLORS.BACKDROP,
     },
     title: { color: PLAYER_COLORS.TITLE, fontSize: fit(72), lineHeight: fit(88), fontWeight: 'bold' },
@@ -175,7 +185,8 @@ function createStyles(fit: Fit) {
       textAlign: 'center',
     },
     count: { color: PLAYER_COLORS.BRAND, fontSize: fit(40), lineHeight: fit(54), fontWeight: 'bold' },
-    full: { color: COLORS.WARNING, fontSize: fit(32), lineHeight: fit(44) },
+    buttons: { minWidth: fit(620), gap: fit(16) },
+    full: { color: COLORS.WARNING, fontSize: fit(32), lineHeight: fit(44), textAlign: 'center' },
   });
 }
 

@@ -43,14 +43,12 @@ export function MenuButton({
 function createStyles(fit: Fit) {
   return StyleSheet.create({
     button: {
-      minWidth: fit(620),
+      minWidth: fit(360),
       paddingHorizontal: fit(44),
-      paddingVertical: fit(18),
-      borderWidth: fit(5),
-      borderColor: 'transparent',
+      paddingVertical: fit(20),
       backgroundColor: COLORS.SURFACE,
     },
-    focused: { borderColor: PLAYER_COLORS.BRAND, backgroundColor: PLAYER_COLORS.BRAND },
+    focused: { outlineWidth: 0, backgroundColor: PLAYER_COLORS.BRAND },
     disabled: { opacity: 0.45 },
     text: { color: COLORS.TEXT, fontSize: fit(42), lineHeight: fit(54), fontWeight: 'bold' },
     focusedText: { color: PLAYER_COLORS.BACKDROP },

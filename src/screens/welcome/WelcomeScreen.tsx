@@ -7,6 +7,7 @@ import { useNetworkStatus } from '../../hooks/app/useNetworkStatus';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useInteractiveUi } from '../../hooks/useInteractiveUi';
 import { getLogger } from '../../services/logging/getLogger';
+import { CHOICE_UI } from '../../services/remoteControl/interactiveUi';
 import { ModeCard } from './ModeCard';
 
 const log = getLogger('welcome-screen');
@@ -21,7 +22,7 @@ interface WelcomeScreenProps {
 export function WelcomeScreen({ onChooseLocal, onChooseAccount, isBusy = false }: WelcomeScreenProps) {
   const styles = useFittedStyles(createStyles);
   const isOffline = useNetworkStatus().isInternetReachable === false;
-  useInteractiveUi('welcome-screen');
+  useInteractiveUi(CHOICE_UI);
   const chooseLocal = () => {
     log.info('Modo escolhido: local (player autônomo)');
     onChooseLocal();

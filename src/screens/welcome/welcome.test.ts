@@ -27,7 +27,7 @@ async function back(): Promise<void> {
   await tv.pass(1000);
 }
 
-test('a new television asks what it is for, and asks again until it has an owner', async () => {
+test('a new television asks what it is for, and whoever sees its code can choose again, also after an owner', async () => {
   await tv.start();
   expect(tv.text).toContain(QUESTION);
   expect(tv.server.connections()).toHaveLength(0);
@@ -40,9 +40,21 @@ test('a new television asks what it is for, and asks again until it has an owner
   await tv.restart();
   tv.server.remove(tv.state.tvId ?? '');
   await tv.pass(MINUTE);
-  await back();
   expect(tv.showsGoodCode).toBe(true);
   expect(tv.text).not.toContain(QUESTION);
+  await back();
+  expect(tv.text).toContain(QUESTION);
+  await tv.pass(6 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+});
+
+test('a television that has lost its settings shows its code, and can still be used without an account', async () => {
+  await tv.start();
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  expect(tv.showsGoodCode).toBe(true);
+  await back();
+  expect(tv.text).toContain(QUESTION);
 });
 
 test('a television that nobody answers shows its code, after a power cut at once', async () => {

@@ -44,6 +44,13 @@ test.each([
   expect(names.join()).toMatch(new RegExp(`^upload_1800000000000_\\d{1,6}\\.${extension}$`));
 });
 
+test('the newest comes first, also when the clock has been set back', async () => {
+  await receive('image/png', PNG);
+  vi.setSystemTime(0);
+  const newest = await receive('image/jpeg', JPEG);
+  expect(newest).toMatchObject({ ok: true, fileName: (await listLocalMedia())[0]?.fileName });
+});
+
 test.each<[string, string, Uint8Array, number | undefined, string]>([
   ['an empty file before its type', 'text/plain', new Uint8Array(), undefined, 'Arquivo vazio.'],
   ['what is too large', 'image/png', PNG, MAX_UPLOAD_BYTES + 1, 'Arquivo maior que 500 MB.'],
@@ -119,8 +126,11 @@ test('a session takes one file after the right code, and closes its door behind 
   vi.setSystemTime(Date.UTC(2040, 0, 1));
   expect(session.getSnapshot()).toMatchObject({ state: 'awaiting_code', url: 'http://10.0.0.7:80' });
   expect(session.submitCode(code)).toEqual({ ok: true, attemptsLeft: 2 });
-  expect(session.submitCode(code)).toMatchObject({ ok: false, reason: 'no_active_session' });
+  // Whoever else tries doesn't end it any more.
+  expect(session.submitCode('wrong')).toMatchObject({ ok: false, attemptsLeft: 1 });
+  expect(session.submitCode('wrong')).toMatchObject({ ok: false, attemptsLeft: 0 });
   await session.completeUpload('a.png');
+  expect(session.submitCode(code)).toMatchObject({ ok: false, reason: 'no_active_session' });
   expect(session.getSnapshot()).toMatchObject({
     state: 'consumed',
     endReason: 'completed',

@@ -9,7 +9,7 @@ const log = getLogger('access-code');
 
 /** Without the letters and digits that people take for one another. */
 const ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
-const CODE_LENGTH = 6;
+export const CODE_LENGTH = 6;
 const GROUP_LENGTH = 3;
 const BYTES_PER_DRAW = 12;
 /** Bytes from here on would make the first symbols of the alphabet more likely. */
@@ -123,7 +123,7 @@ export class LocalUploadAccessCode {
 }
 
 /** Takes as long for a nearly right text as for a wrong one. */
-function isSameText(one: string, other: string): boolean {
+export function isSameText(one: string, other: string): boolean {
   if (one.length !== other.length) return false;
   let difference = 0;
   for (let index = 0; index < one.length; index += 1) {

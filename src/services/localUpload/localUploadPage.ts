@@ -40,6 +40,9 @@ function parse(text) {
   try { return JSON.parse(text) || {}; } catch (error) { return null; }
 }
 
+// Goes with the file, which the television takes from nobody else.
+var accepted = '';
+
 function submitCode() {
   var field = element('code');
   var button = element('enter');
@@ -61,7 +64,11 @@ function submitCode() {
   request.onload = function () {
     var answer = parse(request.responseText);
     if (!answer) { fail(); return; }
-    if (answer.ok === true) { show('uploadStep'); return; }
+    if (answer.ok === true) {
+      accepted = code.replace(/[\\s-]/g, '').toUpperCase();
+      show('uploadStep');
+      return;
+    }
     if (typeof answer.attemptsLeft === 'number') element('attempts').textContent = answer.attemptsLeft;
     var endings = {
       too_many_attempts: 'Tentativas esgotadas. Gere um novo código na TV.',
@@ -76,7 +83,7 @@ function submitCode() {
 }
 
 function nameOf(file) {
-  try { return encodeURIComponent(file.name); } catch (error) { return 'arquivo'; }
+  try { return encodeURIComponent(accepted + file.name); } catch (error) { return accepted + 'arquivo'; }
 }
 
 function submitFile() {

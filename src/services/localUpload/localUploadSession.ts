@@ -6,11 +6,14 @@ import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 import {
   type AccessCode,
+  CODE_LENGTH,
   type CodeFailure,
+  isSameText,
   type LocalUploadAccessCode,
   localUploadAccessCode,
 } from './localUploadAccessCode';
 import type { ServerHandle, UploadTransport } from './localUploadTransport';
+import type { UploadReceivedEvent } from './mediaPersister';
 import { MAX_CODE_ATTEMPTS, SESSION_MAX_MS, UPLOAD_TTL_MS } from './uploadLimits';
 
 const log = getLogger('upload-session');
@@ -25,6 +28,8 @@ interface UploadSessionRecord {
   /** Both on the clock that can't be set. */
   startedAt: number;
   authorizedAt: number | null;
+  /** Where the file lies that the session was for, from the moment at which it has come. */
+  receivedPath: string | null;
   /** Absent while a session runs. */
   endReason?: UploadEndReason;
   /** What the phone has sent is stored under it. */
@@ -64,6 +69,7 @@ const IDLE: UploadSessionRecord = {
   handle: null,
   startedAt: 0,
   authorizedAt: null,
+  receivedPath: null,
 };
 
 export class LocalUploadSession {
@@ -105,12 +111,33 @@ export class LocalUploadSession {
     };
   }
 
+  /** Whether a phone may be about to send something. */
+  readonly isRunning = (): boolean => {
+    const { state } = this.record;
+    return state === 'awaiting_code' || state === 'authorized';
+  };
+
   getMaxAttempts(): number {
     return MAX_CODE_ATTEMPTS;
   }
 
   canAcceptUpload(): boolean {
-    return this.record.state === 'authorized';
+    return this.record.state === 'authorized' && this.record.receivedPath === null;
+  }
+
+  /**
+   * A session takes one file, of whoever knows its code: the server may let in what others in the network send. The
+   * page puts the code before the file's name.
+   */
+  claim({ tempPath, declaredName }: UploadReceivedEvent): 'taken' | 'known' | 'refused' {
+    const { code, receivedPath } = this.record;
+    if (tempPath === receivedPath) return 'known';
+    // A stranger's file may have no name at all.
+    const proof = String(declaredName).slice(0, CODE_LENGTH);
+    const isTheirs = code !== null && isSameText(proof, code.code);
+    if (!this.canAcceptUpload() || !isTheirs) return 'refused';
+    this.record = { ...this.record, receivedPath: tempPath };
+    return 'taken';
   }
 
   /** Ends the session before. One that is itself ended while its server starts gives the snapshot of that end. */
@@ -146,11 +173,15 @@ export class LocalUploadSession {
 
   /** Answers at once, also when the attempt ends the session. */
   submitCode(input: string, now = uptimeMs()): AuthAnswer {
-    if (this.record.state !== 'awaiting_code') {
+    const isAuthorized = this.canAcceptUpload();
+    if (this.record.state !== 'awaiting_code' && !isAuthorized) {
       return { ok: false, attemptsLeft: 0, reason: 'no_active_session' };
     }
     const result = this.accessCode.validate(input, now);
     const { attemptsLeft } = result;
+    // A phone that has loaded its page anew asks again. What others try ends nothing any more.
+    if (isAuthorized && !result.valid) return { ok: false, attemptsLeft, reason: result.reason };
+    if (isAuthorized) return { ok: true, attemptsLeft };
     if (result.valid) {
       this.record = { ...this.record, state: 'authorized', authorizedAt: now };
       this.endAfter(UPLOAD_TTL_MS, 'Autorizado, mas nenhum arquivo enviado a tempo', 'authorized');

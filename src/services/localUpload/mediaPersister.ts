@@ -96,7 +96,8 @@ async function namesInFolder(): Promise<string[]> {
 
 async function store(upload: UploadReceivedEvent): Promise<PersistUploadResult> {
   const { declaredType, declaredName, size } = upload;
-  const { length: count } = await listLocalMedia();
+  const stored = await listLocalMedia();
+  const { length: count } = stored;
   if (isPlaylistFull(count)) {
     log.warn('Upload recusado: playlist cheia', { count, max: MAX_LOCAL_MEDIAS });
     return { ok: false, error: PLAYLIST_FULL_MESSAGE };
@@ -106,6 +107,8 @@ async function store(upload: UploadReceivedEvent): Promise<PersistUploadResult> 
     declaredType,
     size,
     size > 0 ? await readHeader(received) : new Uint8Array(),
+    // A power cut may have set the clock back, and the newest comes first by its name.
+    Math.max(Date.now(), 1 + (stored[0]?.createdAt ?? 0)),
   );
   if (!verdict.valid) {
     if (verdict.reason === 'content_mismatch') tellMismatch(declaredType, verdict.detectedMime);

@@ -11,6 +11,7 @@ const log = getLogger('use-upload-session');
 
 /** For everything else that the player writes: a full disk stops all of it. */
 const RESERVED_BYTES = 200 * 1024 ** 2;
+const PHOTO_BYTES = 20 * 1024 ** 2;
 
 // There is one server, and only one who knows whether it runs.
 const transport = localUploadTransport.createNativeTransport();
@@ -26,7 +27,10 @@ export async function openUploadSession(isWanted: () => boolean): Promise<void> 
   if (isWanted()) await localUploadSession.start();
 }
 
+/** A photo may come also when less is free, as long as it leaves half of that. */
 async function sparedBytes(): Promise<number> {
-  const free = await guarded(log.debug, 'Espaço livre desconhecido', () => device.files.freeSpace());
-  return Math.max(0, Math.min(MAX_UPLOAD_BYTES, (free ?? Infinity) - RESERVED_BYTES));
+  const free =
+    (await guarded(log.debug, 'Espaço livre desconhecido', () => device.files.freeSpace())) ?? Infinity;
+  const spared = Math.max(free - RESERVED_BYTES, Math.min(PHOTO_BYTES, free / 2));
+  return Math.floor(Math.min(MAX_UPLOAD_BYTES, spared));
 }

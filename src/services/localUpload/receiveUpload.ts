@@ -1,4 +1,5 @@
 import { getLogger } from '../logging/getLogger';
+import { CODE_LENGTH } from './localUploadAccessCode';
 import { localUploadSession } from './localUploadSession';
 import { localUploadTransport } from './localUploadTransport';
 import { discardUpload, type PersistUploadResult, type UploadReceivedEvent } from './mediaPersister';
@@ -14,9 +15,11 @@ export async function receiveUpload(
   store: StoreUpload,
   tellError: (text: string) => void,
 ): Promise<void> {
-  const isExpected = localUploadSession.canAcceptUpload();
-  await localUploadTransport.setUploadAuthorized(false);
-  if (!isExpected) {
+  const claim = localUploadSession.claim(upload);
+  if (claim === 'known') return;
+  // After a stranger's file, the phone that has given the code may still send its own.
+  await localUploadTransport.setUploadAuthorized(localUploadSession.canAcceptUpload());
+  if (claim === 'refused') {
     log.warn('Arquivo recebido fora de uma sessão autorizada — descartado', { size: upload.size });
     await discardUpload(upload);
     return;
@@ -25,14 +28,14 @@ export async function receiveUpload(
     tellError(text);
     await localUploadSession.stop('error');
   };
-  const { declaredType } = upload;
+  const { declaredType, declaredName } = upload;
   if (!isAllowedMime(declaredType)) {
     log.warn('Upload rejeitado: MIME fora da whitelist', { declaredType });
     await refuse(describeRejection('mime_not_allowed'));
     await discardUpload(upload);
     return;
   }
-  const result = await store(upload);
+  const result = await store({ ...upload, declaredName: declaredName.slice(CODE_LENGTH) });
   if (result.ok) {
     await localUploadSession.completeUpload(result.fileName || 'mídia');
   } else {

@@ -79,12 +79,17 @@ export function buildSafeFileName(
   return `upload_${now}_${random}.${EXTENSIONS[type]}`;
 }
 
-export function validateUpload(declaredType: string, size: number, header: Uint8Array): UploadVerdict {
+export function validateUpload(
+  declaredType: string,
+  size: number,
+  header: Uint8Array,
+  now = Date.now(),
+): UploadVerdict {
   if (size <= 0) return { valid: false, reason: 'empty_file' };
   if (size > MAX_UPLOAD_BYTES) return { valid: false, reason: 'too_large' };
   if (!isAllowedMime(declaredType)) return { valid: false, reason: 'mime_not_allowed' };
   const detectedMime = detectMimeFromMagicBytes(header);
   if (!detectedMime) return { valid: false, reason: 'content_mismatch' };
   if (detectedMime !== declaredType) return { valid: false, reason: 'content_mismatch', detectedMime };
-  return { valid: true, detectedMime, safeFileName: buildSafeFileName(detectedMime) };
+  return { valid: true, detectedMime, safeFileName: buildSafeFileName(detectedMime, now) };
 }

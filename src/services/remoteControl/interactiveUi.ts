@@ -6,6 +6,9 @@ import type { KeyListener } from './KeyStack';
 
 const log = getLogger('interactive-ui-registry');
 
+/** The question for what the screen is. */
+export const CHOICE_UI = 'welcome-screen';
+
 export class InteractiveUis {
   private readonly ids = new Set<string>();
   private readonly listeners = new Listeners<[hasAny: boolean]>((error) =>

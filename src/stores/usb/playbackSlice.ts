@@ -1,5 +1,6 @@
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { getLogger } from '../../services/logging/getLogger';
+import { isSomebodyChoosing } from '../../services/remoteControl/isSomebodyChoosing';
 import { canRunFeature } from '../../services/supervision/degradationPolicy';
 import type { LooseContact } from '../../services/usb/LooseContact';
 import {
@@ -133,9 +134,18 @@ export function createPlaybackSlice(
       }));
     },
 
+    giveWay() {
+      get().stopPlaylist();
+      lookAgain();
+    },
+
     async resumePlaylistIfPossible() {
       const { isPlaylistActive, pendingResume: record } = get();
       if (isPlaylistActive || !record) return false;
+      if (isSomebodyChoosing()) {
+        lookIn(LOOK_AGAIN.baseMs);
+        return false;
+      }
       const look = newestLook;
       const devices = await storage.findDevices();
       const found = devices && (await findOn(devices, record));

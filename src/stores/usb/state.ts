@@ -58,6 +58,8 @@ export interface PlaybackActions {
   startPlaylist: () => void;
   /** For now: it plays again when its stick returns, and after a restart. */
   stopPlaylist: () => void;
+  /** Nothing of it can be shown now: it leaves the screen for a while, and for longer each time. */
+  giveWay: () => void;
   /** Tells whether it has found everything that was playing on one stick. */
   resumePlaylistIfPossible: () => Promise<boolean>;
   /** The same, once the stick has stayed for long enough. */

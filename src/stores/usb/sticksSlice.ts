@@ -175,9 +175,11 @@ export function createSticksSlice(
       set({ devices, isLoadingDevices: false, isUSBConnected: deriveIsConnected(devices) });
       log.info('USB devices refreshed', { count: devices.length });
 
-      const { selectedDevice } = get();
-      if (selectedDevice && !devices.some(({ path }) => path === selectedDevice.path)) {
-        loseStick(selectedDevice.path);
+      // Not every television tells when a stick goes.
+      for (const used of [get().selectedDevice?.path, get().playlistPath]) {
+        if (!used || devices.some(({ path }) => path === used)) continue;
+        loseStick(used);
+        get().awaitStick();
       }
       // Thousands of files are nothing to read while nobody looks and the shop's films play.
       const { selectedDevice: chosen, medias, isScanning, isModalVisible } = get();
@@ -241,7 +243,8 @@ export function createSticksSlice(
       log.info('USB unmounted', { path, lastUSBPath: get().lastUSBPath });
       const isAffected = loseStick(path);
       if (isAffected) log.warn('Active USB was unmounted!');
-      const isNews = isAffected && contact.noteRemoval();
+      // Some televisions tell it twice.
+      const isNews = (isAffected && contact.noteRemoval()) || get().error === USB_REMOVED;
       get().awaitStick();
       const refreshing = get().refreshDevices();
       // It begins by clearing the last error, and can take as long as a stick that hangs.

@@ -5,7 +5,7 @@ import { FittedText } from '../../../components/FittedText';
 import { PLAYER_COLORS } from '../../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../../hooks/useFittedStyles';
 import type { AccessCode } from '../../../services/localUpload/localUploadAccessCode';
-import { FocusButton } from './buttons';
+import { MenuButton } from '../MenuButton';
 import { QrCode } from './QrCode';
 
 interface InvitationProps {
@@ -41,9 +41,7 @@ export function Invitation(props: InvitationProps) {
         <View style={styles.steps}>
           <Step number={1} text="Conecte o celular à mesma rede Wi-Fi da TV" />
           <Step number={2} text="Aponte a câmera para o QR code ou digite o endereço">
-            <FittedText selectable style={styles.address}>
-              {url.replace(/^https?:\/\//, '')}
-            </FittedText>
+            <FittedText style={styles.address}>{url.replace(/^https?:\/\//, '')}</FittedText>
           </Step>
           <Step number={3} text="Informe o código abaixo no celular">
             <FittedText
@@ -63,7 +61,7 @@ export function Invitation(props: InvitationProps) {
       <FittedText style={styles.hint}>
         O código vale para um único envio e expira em alguns minutos.
       </FittedText>
-      <FocusButton label="Cancelar" onPress={onCancel} />
+      <MenuButton text="Cancelar" hasInitialFocus onPress={onCancel} />
     </>
   );
 }

@@ -39,6 +39,12 @@ function createStyles(fit: Fit) {
       lineHeight: fit(54),
       textAlign: 'center',
     },
-    buttons: { flexDirection: 'row', gap: fit(32), marginTop: fit(24) },
+    buttons: {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      justifyContent: 'center',
+      gap: fit(32),
+      marginTop: fit(24),
+    },
   });
 }

@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { FittedText } from '../../../components/FittedText';
 import { PLAYER_COLORS } from '../../../constants/colorPalettes';
+import { CROPPED_EDGE } from '../../../constants/picture';
 import { useUploadSession } from '../../../hooks/localUpload/useUploadSession';
 import { type Fit, useFittedStyles } from '../../../hooks/useFittedStyles';
 import { useInteractiveUi } from '../../../hooks/useInteractiveUi';
@@ -13,7 +14,7 @@ import type { StoreUpload } from '../../../services/localUpload/receiveUpload';
 import { getLogger } from '../../../services/logging/getLogger';
 import { PLAYLIST_FULL_MESSAGE } from '../../../services/media/localMediaLimits';
 import { selectLocalRemainingSlots, useLocalPlaylistStore } from '../../../stores/localPlaylistStore';
-import { FocusButton, SecondaryButton } from './buttons';
+import { MenuButton } from '../MenuButton';
 import { Invitation } from './Invitation';
 import { Notice } from './Notice';
 
@@ -69,7 +70,7 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
     if (isFull) {
       return (
         <Notice title="Playlist cheia" text={PLAYLIST_FULL_MESSAGE}>
-          <FocusButton label="Gerenciar mídias" onPress={onClose} />
+          <MenuButton text="Gerenciar mídias" hasInitialFocus onPress={onClose} />
         </Notice>
       );
     }
@@ -79,15 +80,15 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
           title="Recurso indisponível"
           text="O envio pelo celular exige uma versão mais recente do aplicativo."
         >
-          <FocusButton label="Voltar" onPress={onClose} />
+          <MenuButton text="Voltar" hasInitialFocus onPress={onClose} />
         </Notice>
       );
     }
     if (state === 'consumed') {
       return (
         <Notice title="Mídia recebida!" text="O arquivo foi adicionado à sua playlist local." isSuccess>
-          <FocusButton label="Enviar outra mídia" onPress={() => void start()} />
-          <SecondaryButton label="Concluir" onPress={leave} />
+          <MenuButton text="Enviar outra mídia" hasInitialFocus onPress={() => void start()} />
+          <MenuButton text="Concluir" onPress={leave} />
         </Notice>
       );
     }
@@ -96,8 +97,8 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
       const ending = (endReason && ENDINGS[endReason]) ?? INTERRUPTED;
       return (
         <Notice title="Não foi possível continuar" text={error ?? ending}>
-          <FocusButton label="Tentar novamente" onPress={() => void start()} />
-          <SecondaryButton label="Voltar" onPress={leave} />
+          <MenuButton text="Tentar novamente" hasInitialFocus onPress={() => void start()} />
+          <MenuButton text="Voltar" onPress={leave} />
         </Notice>
       );
     }
@@ -130,6 +131,7 @@ function createStyles(fit: Fit) {
       alignItems: 'center',
       justifyContent: 'center',
       gap: fit(24),
+      paddingHorizontal: CROPPED_EDGE,
       backgroundColor: PLAYER_COLORS.BACKDROP,
     },
     preparing: { color: PLAYER_COLORS.SUBTITLE, fontSize: fit(40), lineHeight: fit(54) },

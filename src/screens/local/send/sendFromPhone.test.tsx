@@ -58,11 +58,12 @@ const attempt = async (text: string) => {
   device.nativeServices.emit('localUploadAuthAttempt', { ticket: 't', code: text });
   await pass();
 };
-const send = async (declaredType: string) => {
-  device.files.put(TEMPORARY, PNG);
-  const file = { tempPath: TEMPORARY, declaredType, declaredName: 'pão.png', size: PNG.length };
+/** As the page does, which puts the code before the name. */
+const send = async (declaredType: string, proof = code().replace('-', ''), tempPath = TEMPORARY) => {
+  device.files.put(tempPath, PNG);
+  const file = { tempPath, declaredType, declaredName: `${proof}pão.png`, size: PNG.length };
   device.nativeServices.emit('localUploadReceived', file);
-  await pass();
+  return file;
 };
 
 test('a phone finds the screen, shows its code and sends a picture into the playlist', async () => {
@@ -73,6 +74,7 @@ test('a phone finds the screen, shows its code and sends a picture into the play
   await attempt(code());
   expect(shows('Celular conectado')).toBe(true);
   await send('image/png');
+  await pass();
   expect(shows('Mídia recebida!')).toBe(true);
   expect(useLocalPlaylistStore.getState().items).toMatchObject([{ type: 'image' }]);
   expect(calls).toEqual(['closed', 'start', 'false 2 wrong_code', 'true 1 null', 'open', 'closed', 'stop']);
@@ -82,17 +84,50 @@ test('says what was wrong with a file, deletes it, and offers a new code', async
   await show();
   await attempt(code());
   await send('image/gif');
+  await pass();
   expect(shows('Formato não suportado')).toBe(true);
   expect(await device.files.info(TEMPORARY)).toEqual({ exists: false });
   await press('Tentar novamente');
   expect(shows('3 tentativa(s)')).toBe(true);
 });
 
+test.each([
+  [5000, 500],
+  [300, 100],
+  [100, 20],
+  [10, 5],
+])('with %i MB free, a phone may send %i', async (free, limit) => {
+  const setMaxUploadBytes = vi.fn(async () => undefined);
+  Object.assign(device.nativeServices.provided.LocalUploadServer ?? {}, { setMaxUploadBytes });
+  vi.spyOn(device.files, 'freeSpace').mockResolvedValueOnce(free * 1024 ** 2);
+  await show();
+  expect(setMaxUploadBytes).toHaveBeenLastCalledWith(limit * 1024 ** 2);
+});
+
 test('a file that nobody waits for is deleted', async () => {
   await show();
   await send('image/png');
+  await pass();
   expect(await device.files.info(TEMPORARY)).toEqual({ exists: false });
   expect(useLocalPlaylistStore.getState().items).toEqual([]);
+});
+
+test('what a stranger in the network sends is deleted, and the phone that has the code still sends its own', async () => {
+  await show();
+  const right = code();
+  await attempt(right);
+  const { tempPath } = await send('image/png', 'AAAAAA', `${TEMPORARY}2`);
+  await pass();
+  expect(await device.files.info(tempPath)).toEqual({ exists: false });
+  expect(calls.at(-1)).toBe('open');
+  // Its page was loaded anew meanwhile.
+  await attempt(right);
+  expect(calls).toContain('true 1 null');
+  // The package may tell of a file twice.
+  device.nativeServices.emit('localUploadReceived', await send('image/png', right.replace('-', '')));
+  await pass();
+  expect(shows('Mídia recebida!')).toBe(true);
+  expect(useLocalPlaylistStore.getState().items).toHaveLength(1);
 });
 
 test.each<[string, () => unknown, string]>([
@@ -112,6 +147,17 @@ test.each<[string, () => unknown, string]>([
   device.applicationState.change('active');
   await press('Tentar novamente');
   expect(code()).toHaveLength(7);
+});
+
+test('a file that comes while somebody leaves is in the playlist, and not in the way', async () => {
+  const { unmount } = await show();
+  await attempt(code());
+  const proof = code().replace('-', '');
+  unmount();
+  const { tempPath } = await send('image/png', proof);
+  await pass();
+  expect(await device.files.info(tempPath)).toEqual({ exists: false });
+  expect(useLocalPlaylistStore.getState().items).toHaveLength(1);
 });
 
 test('leaving closes the server, also one that is still opening', async () => {
