@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { COLORS } from '../constants/colorPalettes';
+import { CROPPED_EDGE } from '../constants/picture';
 import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
 import { FittedText } from './FittedText';
 
@@ -46,15 +47,16 @@ function createStyles(fit: Fit) {
   return StyleSheet.create({
     bar: {
       position: 'absolute',
-      top: 0,
-      left: 0,
-      right: 0,
+      top: CROPPED_EDGE,
+      alignSelf: 'center',
       zIndex: 100,
       flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',
       gap: fit(24),
-      padding: fit(16),
+      paddingVertical: fit(12),
+      paddingHorizontal: fit(32),
+      borderRadius: fit(20),
     },
     message: { color: COLORS.TEXT, fontSize: fit(36), lineHeight: fit(46), fontWeight: 'bold' },
     type: { color: COLORS.TEXT, fontSize: fit(26), lineHeight: fit(34), opacity: 0.8 },

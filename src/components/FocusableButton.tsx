@@ -4,10 +4,11 @@ import type { StyleProp, View, ViewStyle } from 'react-native';
 import { COLORS } from '../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
 import { FocusableView, type FocusNeighbours } from '../platform/views';
+import { useIsCovered } from './FocusWindow';
 import { useAsVisibleControl } from './visibleControls';
 
 interface FocusableButtonProps {
-  ref?: Ref<View>;
+  ref?: Ref<View> | undefined;
   /** What it reads to screen readers. */
   label: string;
   /** What they may add to it: what a press leads to. */
@@ -41,6 +42,7 @@ export function FocusableButton({
 }: FocusableButtonProps) {
   const styles = useFittedStyles(createStyles);
   const [isFocused, setFocused] = useState(false);
+  const isCovered = useIsCovered();
   useAsVisibleControl();
 
   return (
@@ -49,10 +51,14 @@ export function FocusableButton({
       role="button"
       aria-label={label}
       accessibilityHint={hint}
-      disabled={isDisabled}
-      hasTVPreferredFocus={hasTVPreferredFocus}
+      // With the focus on it, it only rests: the system would leave the focus nowhere, or on a button that doesn't show it.
+      disabled={isDisabled && !isFocused}
+      isFocusable={!isCovered}
+      hasTVPreferredFocus={hasTVPreferredFocus && !isCovered}
       neighbours={neighbours}
-      onPress={() => onPress()}
+      onPress={() => {
+        if (!isDisabled) onPress();
+      }}
       onFocus={() => {
         setFocused(true);
         onFocus?.();

@@ -24,8 +24,10 @@ interface MarqueeTextProps {
 const END_GAP = 20;
 const END_PAUSE_MS = 500;
 
-/** Text that scrolls sideways when it is wider than its room, and else lies still. */
-export function MarqueeText({ text, style, speed = 30, delay = 1000, numberOfLines = 1 }: MarqueeTextProps) {
+/** Text that scrolls sideways when it is wider than its room, and else lies still. Another text begins anew. */
+export const MarqueeText = (props: MarqueeTextProps) => <Marquee key={props.text} {...props} />;
+
+function Marquee({ text, style, speed = 30, delay = 1000, numberOfLines = 1 }: MarqueeTextProps) {
   const [room, setRoom] = useState(0);
   const [length, setLength] = useState(0);
   const [offset] = useState(() => new Animated.Value(0));

@@ -80,7 +80,13 @@ function createStyles(fit: Fit) {
     footer: { alignItems: 'center' },
     title: { color: COLORS.TEXT, fontSize: fit(112), lineHeight: fit(140), fontWeight: 'bold' },
     failure: { color: COLORS.ERROR, fontSize: fit(56), lineHeight: fit(72), fontWeight: 'bold' },
-    text: { color: COLORS.SECONDARY_TEXT, fontSize: fit(40), lineHeight: fit(52) },
+    text: {
+      maxWidth: fit(960),
+      color: COLORS.SECONDARY_TEXT,
+      fontSize: fit(40),
+      lineHeight: fit(52),
+      textAlign: 'center',
+    },
     small: { color: COLORS.SECONDARY_TEXT, fontSize: fit(30), lineHeight: fit(40) },
     bar: {
       width: fit(640),

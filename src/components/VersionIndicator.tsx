@@ -36,8 +36,9 @@ function createStyles(fit: Fit) {
       left: 0,
       right: 0,
       flexDirection: 'row',
+      flexWrap: 'wrap',
       justifyContent: 'center',
-      gap: fit(24),
+      columnGap: fit(24),
     },
     text: { color: COLORS.TEXT, fontSize: fit(26), lineHeight: fit(34) },
   });

@@ -67,7 +67,7 @@ function createStyles(fit: Fit) {
     line: { color: COLORS.SECONDARY_TEXT, fontSize: fit(40), lineHeight: fit(52) },
     footer: {
       position: 'absolute',
-      bottom: fit(80),
+      bottom: '8%',
       color: COLORS.SECONDARY_TEXT,
       fontSize: fit(32),
       lineHeight: fit(42),

@@ -4,6 +4,7 @@ import { COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { FittedText } from '../FittedText';
 import { FocusableButton } from '../FocusableButton';
+import { WifiButton } from '../network/WifiButton';
 import { PairingCard } from './PairingCard';
 
 interface CodeGenerationErrorProps {
@@ -12,6 +13,8 @@ interface CodeGenerationErrorProps {
   isRetrying?: boolean;
   retryButtonText?: string;
   showRetryButton?: boolean;
+  /** Maybe nobody has told the television of the network yet, or it is another one now. */
+  isOffline?: boolean;
 }
 
 export function CodeGenerationError({
@@ -20,6 +23,7 @@ export function CodeGenerationError({
   isRetrying = false,
   retryButtonText = 'Tentar Novamente',
   showRetryButton = true,
+  isOffline = false,
 }: CodeGenerationErrorProps) {
   const { styles, spinnerSize } = useFittedStyles(createStyles);
   const buttonText = isRetrying ? 'Tentando novamente...' : retryButtonText;
@@ -41,6 +45,7 @@ export function CodeGenerationError({
           <FittedText style={styles.buttonText}>{buttonText}</FittedText>
         </FocusableButton>
       )}
+      {isOffline && <WifiButton />}
     </PairingCard>
   );
 }

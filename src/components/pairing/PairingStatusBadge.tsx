@@ -29,7 +29,7 @@ export const PairingStatusBadge = memo(function PairingStatusBadge({
   const connection = connected ? 'Conectado' : 'Desconectado';
 
   const showsCountdown = isReconnecting && nextReconnectIn > 0;
-  const showsAttempts = !connected && !isReconnecting && reconnectAttempts > 0;
+  const showsAttempts = !connected && !showsCountdown && reconnectAttempts > 0;
 
   return (
     <View style={styles.badge}>

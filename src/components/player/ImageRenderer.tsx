@@ -45,7 +45,7 @@ export function ImageRenderer({ wanted, seen, fadeInMs = 0, onSeen, onError }: I
       >
         <ImageView
           source={picture.source}
-          cacheKey={`${picture.source} ${picture.version}`}
+          version={picture.version}
           fit="contain"
           recyclingKey={picture.mediaId}
           cachePolicy={getDeviceCapability().imageCachePolicy}

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { current } from '../../platform/current';
+import { soundMix } from '../../services/sound/SoundMix';
 import type { MediaSourceItem } from '../../stores/localPlaylistStore';
 import { ClockedVideoPlayers, type FilmTrouble } from '../../stores/tv/testing/ClockedVideoPlayers';
 import { MediaSlidePlayer } from './MediaSlidePlayer';
@@ -12,7 +13,8 @@ let films: ClockedVideoPlayers;
 beforeEach(() => {
   vi.useFakeTimers();
   films = new ClockedVideoPlayers();
-  films.duration = 10;
+  // And a moment of the player's own.
+  films.duration = 9.9;
   Object.assign(current, { videoPlayers: films });
 });
 afterEach(() => {
@@ -100,6 +102,17 @@ test('a picture that can’t be shown gives way at once, and the one before it s
   await pass(1);
   expect(turns).toEqual([19, 20]);
   expect(pictures()).toEqual([first]);
+});
+
+test('the dashboard’s sound holds for films, whoever has sent them', async () => {
+  const { pass } = play(['a.mp4']);
+  const heard = () => [...films.open].map(({ heardVolume }) => heardVolume);
+  soundMix.set({ muted: false, volume: 0.6, duckFactor: 1 });
+  await pass(2);
+  expect(heard()).toEqual([0.6]);
+  soundMix.set({ muted: true, volume: 0.6, duckFactor: 1 });
+  await pass(1);
+  expect(heard()).toEqual([0]);
 });
 
 test('progress is said of what can be seen, at every showing, and of nothing else', async () => {

@@ -97,12 +97,11 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
         <VideoPlayerSection
           showing={showing}
           rescue={stallWatch}
-          soundSource="local"
           inputs={{ ...AT_REST, media: item, source: media.uri, isHeld, isShuttingDown }}
           surroundings={{
             onPicture: () => setSeen(null),
             onPositionAdvance: () => undefined,
-            onDecoderReleased: () => useTVStore.getState()._decoderReleaseResolver?.(),
+            onDecoderReleased: () => useTVStore.getState().tellDecoderReleased(),
           }}
         />
       ) : null}

@@ -10,38 +10,24 @@ import {
   VideoPlayback,
   type VideoSurroundings,
 } from '../../services/player/video/VideoPlayback';
-import type { SoundSource } from '../../services/sound/SoundMix';
 
 interface VideoPlayerSectionProps {
   showing: Showing;
   rescue: Rescue;
-  /** The playlist, unless it says otherwise. */
-  soundSource?: SoundSource;
   inputs: VideoInputs;
   surroundings: VideoSurroundings;
 }
 
 /** The video player of a playlist: one for all its videos, for as long as it is mounted. */
-export function VideoPlayerSection({
-  showing,
-  rescue,
-  soundSource = 'playlist',
-  inputs,
-  surroundings,
-}: VideoPlayerSectionProps) {
+export function VideoPlayerSection({ showing, rescue, inputs, surroundings }: VideoPlayerSectionProps) {
   const latest = useLatest(surroundings);
   const [playback] = useState(
     () =>
-      new VideoPlayback(
-        showing,
-        rescue,
-        {
-          onPicture: () => latest.current.onPicture(),
-          onPositionAdvance: () => latest.current.onPositionAdvance(),
-          onDecoderReleased: () => latest.current.onDecoderReleased(),
-        },
-        { soundSource },
-      ),
+      new VideoPlayback(showing, rescue, {
+        onPicture: () => latest.current.onPicture(),
+        onPositionAdvance: () => latest.current.onPositionAdvance(),
+        onDecoderReleased: () => latest.current.onDecoderReleased(),
+      }),
   );
   // Not in the layout phase: its parent begins the new showing there, after its children.
   useEffect(() => playback.update(inputs));

@@ -52,12 +52,13 @@ export function shouldShowEmptyPlaylistState({
   activeMediaCount,
   isAllOutOfSchedule = false,
   isShuttingDown = false,
-  isUSBPlaylistActive = false,
+  isHeld = false,
 }: {
   activeMediaCount: number;
   isAllOutOfSchedule?: boolean;
   isShuttingDown?: boolean;
-  isUSBPlaylistActive?: boolean;
+  /** Something else has the screen, as a playlist from a stick does. */
+  isHeld?: boolean;
 }): boolean {
-  return activeMediaCount === 0 && !isAllOutOfSchedule && !isShuttingDown && !isUSBPlaylistActive;
+  return activeMediaCount === 0 && !isAllOutOfSchedule && !isShuttingDown && !isHeld;
 }

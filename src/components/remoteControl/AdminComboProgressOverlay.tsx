@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
+import { CROPPED_EDGE } from '../../constants/picture';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import type { ComboProgress } from '../../services/remoteControl/comboProgress';
 import { FittedText } from '../FittedText';
@@ -35,8 +36,8 @@ function createStyles(fit: Fit) {
   return StyleSheet.create({
     box: {
       position: 'absolute',
-      top: fit(24),
-      right: fit(24),
+      top: CROPPED_EDGE,
+      right: CROPPED_EDGE,
       maxWidth: fit(640),
       gap: fit(8),
       paddingVertical: fit(16),

@@ -11,7 +11,6 @@ import { useMediaAutoRecovery } from '../../hooks/media/useMediaAutoRecovery';
 import type { MediaStartOptions } from '../../hooks/media/useMediaLifecycle';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { getDeviceCapability } from '../../services/device/deviceCapability';
-import { getLogger } from '../../services/logging/getLogger';
 import { fileKey } from '../../services/media/downloadState';
 import type { Media } from '../../services/media/Media';
 import { resolveImageDurationSeconds } from '../../services/media/playability';
@@ -30,8 +29,6 @@ import { PhoneMedia } from './PhoneMedia';
 import { useDisplayedMedia } from './useDisplayedMedia';
 import { useMediaBoundary } from './useMediaBoundary';
 import { useMediaFile } from './useMediaFile';
-
-const log = getLogger('media-screen');
 
 export interface MediaScreenProps {
   medias: readonly Media[];
@@ -109,7 +106,7 @@ export const MediaScreen = memo(function MediaScreen({
       activeMediaCount: hasFailed ? 0 : playList.length,
       isAllOutOfSchedule,
       isShuttingDown,
-      isUSBPlaylistActive: isHeld,
+      isHeld,
     });
 
   useImagePlaybackTimer({
@@ -169,7 +166,7 @@ export const MediaScreen = memo(function MediaScreen({
                 boundary.codec.onPicture();
               },
               onPositionAdvance: onVideoPositionAdvance,
-              onDecoderReleased: () => useTVStore.getState()._decoderReleaseResolver?.(),
+              onDecoderReleased: () => useTVStore.getState().tellDecoderReleased(),
             }}
           />
         </View>
@@ -202,14 +199,7 @@ interface ImagePlaybackOptions {
 function useImagePlaybackTimer({ media, showingNumber, isSingleImage, showing }: ImagePlaybackOptions): void {
   const [timer] = useState(() => new ImageTimer(showing));
   const seconds = media && resolveImageDurationSeconds(media);
-  const run = useEventCallback(() => {
-    timer.run(media, isSingleImage);
-    // An earlier failure is over as soon as something is on the screen.
-    const { tvState } = useTVStore.getState();
-    if (!media || tvState !== 'error') return;
-    log.warn('Recovering tvState from error to playing — media rendering OK', { id: media.id, tvState });
-    useTVStore.setState({ tvState: 'playing', error: null });
-  });
+  const run = useEventCallback(() => timer.run(media, isSingleImage));
   useEffect(run, [run, seconds, showingNumber, isSingleImage]);
   useEffect(() => () => timer.stop(), [timer]);
 }

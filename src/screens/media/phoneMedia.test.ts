@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 async function start() {
   const tv = new Television();
   const names = ['upload_1_1.mp4', 'upload_2_1.jpg', 'upload_3_1.mp4'];
-  for (const name of names) tv.device.files.put(FOLDER + name, new Uint8Array(1024));
+  for (const name of names) tv.device.files.put(FOLDER + name, new Uint8Array(10_240));
   await tv.start();
   await tv.pair();
   const [screen] = tv.server.screens.all();
@@ -56,21 +56,21 @@ test('what of it can’t be shown leaves the television in peace, and is tried a
   expect(opening.mock.calls.length).toBeLessThan(60);
   tv.films.troubles.clear();
   await tv.pass(2 * MINUTE);
-  expect([...tv.films.open].some(({ isPlaying }) => isPlaying)).toBe(true);
+  expect(tv.films.playing).not.toEqual([]);
 });
 
-test('the next owner finds nothing of what was sent to the last one', async () => {
+test('what phones have sent belongs to the television, not to its account', async () => {
   const { tv, sent } = await start();
-  expect(sent()).toHaveLength(3);
   tv.server.remove(tv.state.tvId);
   await tv.pass(MINUTE);
-  expect(sent()).toEqual([]);
+  expect(tv.showsGoodCode).toBe(true);
+  expect(sent()).toHaveLength(3);
 });
 
 test('a full disk takes from what phones have sent, the oldest first, and no more than it needs', async () => {
   const { tv, screen, sent } = await start();
   const { disk } = tv.device.files;
-  disk.capacity = disk.usedSpace + 100 * 1024 ** 2 - 1500;
+  disk.capacity = disk.usedSpace + 100 * 1024 ** 2 - 15_000;
   const [item] = screen.playlist;
   if (!item) throw new Error('No item');
   screen.playlist = [...screen.playlist, { ...item, id: 'new', url: `${item.url}?new` }];

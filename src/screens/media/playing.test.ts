@@ -55,13 +55,27 @@ test.each<[string, number[], FilmTrouble | undefined, string[], number]>([
   ['an image that follows itself', [PICTURE, PICTURE, FILM], undefined, ['1: 10', '1: 10', '2: 10'], 0],
   ['a film that is first and last', [FILM, OTHER_FILM, FILM], undefined, ['2: 10', '2: 10', '4: 10'], 0],
   ['a film that can’t be decoded', [PICTURE, FILM], 'broken', ['1: 10', '1: 10'], 1],
-  ['a film that always stands still', [PICTURE, FILM], 'stuck', ['1: 10', '2: 15'], 0],
+  ['a film that always stands still', [PICTURE, FILM], 'stuck', ['1: 10', '2: 14'], 0],
   ['a film that never says that it is over', [PICTURE, FILM], 'endless', ['1: 10', '2: 12'], 0],
 ])('%s leaves everything its turn', async (_, numbers, trouble, expected, reloads) => {
   const tv = await start(numbers, trouble);
   await tv.pass(9 * MINUTE);
   expect(shown(tv, expected.length)).toEqual(expected);
   expect(tv.reloads).toBe(reloads);
+});
+
+test.each([300, 120_000])('a film goes on after %d ms behind something else', async (ms) => {
+  const tv = await start([FILM, OTHER_FILM]);
+  tv.films.duration = 600;
+  await tv.pass(MINUTE);
+  expect(tv.films.playing).toHaveLength(1);
+  tv.device.intents.refusesReturn = true;
+  tv.device.applicationState.change('background');
+  await tv.pass(ms);
+  expect(tv.films.playing).toEqual([]);
+  tv.device.applicationState.change('active');
+  await tv.pass(1000);
+  expect(tv.films.playing).toHaveLength(1);
 });
 
 test('a night in which no restart succeeds leaves no item standing', async () => {

@@ -16,15 +16,14 @@ export function PairingContainer() {
   );
 }
 
-/** Whoever has chosen an account by mistake can choose again, until the screen has an owner. */
+/** Whoever wants no account, or none any more, can choose again. */
 function useWayBackToChoice(isWaiting: boolean): void {
-  const isOpen = useLocalModeStore((state) => state.modeBefore !== null);
   const resetMode = useLocalModeStore(selectResetMode);
   const onPress = () => {
     void resetMode();
     return true;
   };
-  useRemoteKeys({ keys: ['back'], onPress }, isOpen && isWaiting);
+  useRemoteKeys({ keys: ['back'], onPress }, isWaiting);
 }
 
 const styles = StyleSheet.create({

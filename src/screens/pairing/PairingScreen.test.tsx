@@ -77,7 +77,12 @@ test.each<[string, Partial<PairingScreenProps>, string[]]>([
     [CODE_TITLE, '------', 'Aguardando código de pareamento...', OFFLINE, '🔄 Tentativa 3/50'],
   ],
   [
-    'a connection attempt',
+    'an attempt to connect after others',
+    { connected: false, reconnectAttempts: 3, isReconnecting: true },
+    [CODE_TITLE, '------', 'Aguardando código de pareamento...', OFFLINE, '🔄 Tentativa 3/50'],
+  ],
+  [
+    'a pause between two attempts',
     { connected: false, reconnectAttempts: 3, isReconnecting: true, nextReconnectIn: 8 },
     [CODE_TITLE, '------', 'Aguardando código de pareamento...', OFFLINE, '🔄 Reconectando em 8s'],
   ],
@@ -125,7 +130,8 @@ test('the retry button has the focus, retries once, and rests while the screen t
   fireEvent.click(button());
   expect(retry).toHaveBeenCalledTimes(1);
 
-  button().blur();
+  // A browser takes the focus from a disabled button without a word, which would go on showing it.
+  expect(button().matches(':disabled')).toBe(false);
   rerender(<PairingScreen {...failed} />);
   expect(document.activeElement).toBe(button());
 });

@@ -11,6 +11,7 @@ import { PairingStatusBadge } from '../../components/pairing/PairingStatusBadge'
 import { PairingSuccess } from '../../components/pairing/PairingSuccess';
 import { COLORS } from '../../constants/colorPalettes';
 import type { TvState } from '../../constants/events';
+import { UNCROPPED } from '../../constants/picture';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useGlide } from '../../hooks/useGlide';
 import { getLogger } from '../../services/logging/getLogger';
@@ -116,6 +117,7 @@ function subtitle(authenticated: boolean, connected: boolean): string {
 
 /** The code, or what stands between the screen and its code. */
 function CodeStage({
+  connected,
   pairingCode,
   pairingCodeMetadata,
   isGeneratingCode = false,
@@ -130,6 +132,7 @@ function CodeStage({
         error={codeGenerationError}
         onRetry={onRetryCodeGeneration}
         isRetrying={isGeneratingCode}
+        isOffline={!connected}
       />
     );
   }
@@ -165,16 +168,7 @@ function useStateChangeLog(props: PairingScreenProps): void {
 
 function createStyles(fit: Fit) {
   return StyleSheet.create({
-    // Some televisions cut off the picture's edges.
-    safeArea: {
-      position: 'absolute',
-      top: '5%',
-      bottom: '5%',
-      left: '5%',
-      right: '5%',
-      alignItems: 'center',
-      justifyContent: 'center',
-    },
+    safeArea: { ...UNCROPPED, alignItems: 'center', justifyContent: 'center' },
     // Upright there is more room than the parts need: they stay together in the middle.
     column: { flex: 1, alignItems: 'center', maxHeight: fit(1120) },
     title: { color: COLORS.TEXT, fontSize: fit(48), lineHeight: fit(60), fontWeight: 'bold' },

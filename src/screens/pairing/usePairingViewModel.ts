@@ -2,7 +2,7 @@ import { useShallow } from 'zustand/react/shallow';
 
 import { RECONNECT_CONFIG } from '../../constants/timingConstants';
 import type { TVStore } from '../../stores/tv/state';
-import { selectGenerateNewCode, useTVStore } from '../../stores/tv/tvStore';
+import { selectGenerateNewCode, selectRawMedias, useTVStore } from '../../stores/tv/tvStore';
 import { orphanPairingMessage } from './orphanPairing';
 import type { PairingScreenProps } from './PairingScreen';
 import { useOrphanPairing } from './useOrphanPairing';
@@ -30,7 +30,6 @@ function selectPairing(state: TVStore) {
     onRetryCodeGeneration: selectGenerateNewCode(state),
     isPostUnpair: state.removalInProgress,
     tvId: state.tvId,
-    // A list restored from the disk has no raw one until the server answers.
-    rawMediaCount: state._rawMedias.length || state.medias.length,
+    rawMediaCount: selectRawMedias(state).length,
   };
 }

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { cleanup, render } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { FocusableButton } from './FocusableButton';
+import { FocusWindow } from './FocusWindow';
+import { remote } from './testing/reactNative';
+
+// A television gives the focus to whoever asks for it, seen or not.
+vi.mock('react-native', () => import('./testing/reactNative'));
+vi.mock('../platform/views/FocusableView', () => import('../platform/views/FocusableView.android'));
+
+afterEach(cleanup);
+
+const Button = ({ name }: { name: string }) => (
+  <FocusableButton label={name} hasTVPreferredFocus onPress={() => undefined}>
+    {name}
+  </FocusableButton>
+);
+const focused = () => remote.focused?.textContent;
+
+test('nothing under a window takes the focus from it, and gets it back when the window closes', () => {
+  const page = (windows: number, hasNews = false) => (
+    <>
+      <Button name="screen" />
+      {hasNews ? <Button name="news" /> : null}
+      {windows > 0 ? (
+        <FocusWindow>
+          <Button name="window" />
+          {windows > 1 ? (
+            <FocusWindow>
+              <Button name="question" />
+            </FocusWindow>
+          ) : null}
+        </FocusWindow>
+      ) : null}
+    </>
+  );
+  const { rerender } = render(page(0));
+  expect(focused()).toBe('screen');
+  rerender(page(1));
+  expect(focused()).toBe('window');
+  rerender(page(1, true));
+  expect(focused()).toBe('window');
+  rerender(page(2, true));
+  expect(focused()).toBe('question');
+  rerender(page(1, true));
+  expect(focused()).toBe('window');
+  rerender(page(0));
+  expect(focused()).toBe('screen');
+});
