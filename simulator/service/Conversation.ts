@@ -3,8 +3,9 @@ import * as v from 'valibot';
 import type { Conditions } from './conditions';
 import type { Message } from './Message';
 import type { Direction } from './Notebook';
-import { pairingTokens } from './pairingMessages';
+import { pairingTokens, reconnection } from './pairingMessages';
 import type { Pairing, Screen, Screens } from './Screens';
+import { respelled } from './wording';
 
 /** The far end of one socket, as the server holds it. */
 export interface Peer {
@@ -34,6 +35,7 @@ const FrameSchema = v.looseObject({
 });
 
 const TvIdSchema = v.pipe(v.string(), v.regex(/^tv_[\w-]{8,64}$/));
+const NamingSchema = v.looseObject({ tvId: v.string() });
 const RecordSchema = v.record(v.string(), v.unknown());
 
 /** The server's part in one connection with a screen. */
@@ -122,7 +124,12 @@ export class Conversation {
 
   private deliver(message: Message): void {
     if (!this.isOpen || this.host.conditions.reachability === 'silent') return;
-    const stamped = { timestamp: new Date(this.host.now()).toISOString(), ...message };
+    const { data } = message;
+    const stamped = {
+      timestamp: new Date(this.host.now()).toISOString(),
+      ...message,
+      ...(v.is(NamingSchema, data) && { data: { ...data, tvId: respelled(data.tvId) } }),
+    };
     this.peer.send(JSON.stringify(stamped));
     this.host.heard(this, 'sent', stamped);
   }
@@ -186,6 +193,7 @@ export class Conversation {
     }
     if (v.is(RecordSchema, data['device_info'])) this.host.screens.describe(tvId, data['device_info']);
     this.send({ type: 'authenticate_response', data: { success: true, tvId } });
+    this.send(reconnection(this.screen, String(data['token'])));
   }
 
   private issueCode(

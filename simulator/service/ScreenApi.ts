@@ -1,22 +1,38 @@
 import * as v from 'valibot';
 
+import {
+  TVPlaylistListResponseSchema,
+  TVPlaylistMediaItemSchema,
+} from '../../src/contracts/screens/playlistDelivery';
+import {
+  DeviceSnapshotInputSchema,
+  HealthEventsBatchRequestSchema,
+  MetricsBatchRequestSchema,
+} from '../../src/contracts/screens/reports';
 import { decodedPath, failure, json, readJson } from './answers';
 import type { Conditions } from './conditions';
 import { answerRadioFile, RADIO_COUNTS, RADIO_FILE, RadioCountsSchema } from './radio/radioApi';
 import type { Reports } from './Reports';
 import type { Screen, Screens } from './Screens';
 import type { Shop } from './shop/Shop';
+import { inFull } from './wording';
 
 type Answer = (request: Request) => Response | Promise<Response>;
 
 const PAIRING_RESULT = '/api/auth/tv/pairing-result/';
 const UNPAIRED_LOGS = '/api/metrics/tv/unpaired/logs/batch';
-const REPORT_PATHS = new Set([
-  '/api/metrics/play/batch',
-  '/api/metrics/device/snapshot',
-  '/api/metrics/health-events/batch',
-  '/api/metrics/system-events/batch',
-  '/api/metrics/tv/logs/batch',
+const BatchSchema = v.looseObject({
+  events: v.optional(v.array(v.unknown()), []),
+  logs: v.optional(v.array(v.unknown()), []),
+});
+
+const REPORTS = new Map<string, v.GenericSchema>([
+  ['/api/metrics/play/batch', MetricsBatchRequestSchema],
+  ['/api/metrics/device/snapshot', DeviceSnapshotInputSchema],
+  ['/api/metrics/health-events/batch', HealthEventsBatchRequestSchema],
+  ['/api/metrics/system-events/batch', BatchSchema],
+  ['/api/metrics/tv/logs/batch', BatchSchema],
+  [UNPAIRED_LOGS, BatchSchema],
 ]);
 
 /** A picture of the screen, or why there is none. */
@@ -32,10 +48,6 @@ const PictureSchema = v.pipe(
   v.transform((form) => Object.fromEntries(form)),
   v.looseObject({ image_base64: v.pipe(v.string(), v.nonEmpty()) }),
 );
-const BatchSchema = v.looseObject({
-  events: v.optional(v.array(v.unknown()), []),
-  logs: v.optional(v.array(v.unknown()), []),
-});
 
 /** The requests that a screen makes of its server. */
 export class ScreenApi {
@@ -45,7 +57,7 @@ export class ScreenApi {
     ['POST /api/auth/tv/recover-by-device', (request) => this.recoverByDevice(request)],
     ['GET /api/media', this.forOwner((screen) => json(200, playlistAnswer(screen)))],
     ['GET /api/tvs/tv/price-table', this.forOwner((screen) => json(200, this.shop.priceTable(screen.tvId)))],
-    ['GET /api/tvs/tv/editor/layout', this.forOwner((screen) => json(200, this.shop.layout(screen.tvId)))],
+    ['GET /api/tvs/tv/editor/layout', this.forOwner((screen) => this.layout(screen))],
   ]);
 
   constructor(
@@ -62,9 +74,7 @@ export class ScreenApi {
     if (path === null) return failure(400);
     const route = this.routes.get(`${request.method} ${path}`);
     if (route) return route(request);
-    if (request.method === 'POST' && (REPORT_PATHS.has(path) || path === UNPAIRED_LOGS)) {
-      return this.takeReport(path, request);
-    }
+    if (request.method === 'POST' && REPORTS.has(path)) return this.takeReport(path, request);
     const screenshot = request.method === 'POST' && SCREENSHOT.exec(path)?.[1];
     if (screenshot === 'upload-base64')
       return this.forOwner((screen) => this.takePicture(screen, request))(request);
@@ -82,16 +92,22 @@ export class ScreenApi {
     return failure(404);
   }
 
+  private layout({ tvId }: Screen): Response {
+    const layout = this.shop.layout(tvId);
+    return layout ? json(200, layout) : new Response(null, { status: 204 });
+  }
+
   private serverTime(): Response {
     const now = this.now();
-    return json(200, { serverTimeUtc: new Date(now).toISOString(), timestamp: now, timezone: 'UTC' });
+    return json(200, { serverTimeUtc: new Date(now).toISOString(), timestamp: now });
   }
 
   private async refreshToken(request: Request): Promise<Response> {
     const body = v.safeParse(RefreshSchema, await readJson(request));
     if (!body.success) return failure(422, v.flatten(body.issues));
     const tokens = this.screens.refresh(body.output.refresh_token, body.output.tv_id);
-    return tokens ? json(200, tokens) : failure(401, 'Invalid refresh token');
+    // The service may keep this date to itself.
+    return tokens ? json(200, { ...tokens, refreshExpiresAt: null }) : failure(401, 'Invalid refresh token');
   }
 
   private async recoverByDevice(request: Request): Promise<Response> {
@@ -114,10 +130,10 @@ export class ScreenApi {
     const owner = path === UNPAIRED_LOGS ? null : this.owner(request);
     if (owner instanceof Response) return owner;
     const body = await readJson(request);
-    const batch = v.safeParse(BatchSchema, body);
-    if (!batch.success) return failure(422, v.flatten(batch.issues));
+    const report = v.safeParse(REPORTS.get(path) ?? BatchSchema, body);
+    if (!report.success) return failure(422, v.flatten(report.issues));
     this.reports.add(path, owner?.tvId ?? null, body);
-    const { events, logs } = batch.output;
+    const { events, logs } = v.parse(BatchSchema, body);
     return json(200, { success: true, queued: events.length, total: events.length, stored: logs.length });
   }
 
@@ -163,7 +179,8 @@ export class ScreenApi {
   }
 }
 
-function playlistAnswer({ playlist: media }: Screen) {
-  const page = { hasMore: false, limit: 100, media, page: 1, total: media.length };
-  return { success: true, scope: 'tv_playlist', data: page, total: media.length };
+function playlistAnswer({ playlist }: Screen) {
+  const media = playlist.map(inFull(TVPlaylistMediaItemSchema));
+  const data = { hasMore: false, limit: 100, media, page: 1, total: media.length };
+  return inFull(TVPlaylistListResponseSchema)({ data, scope: 'tv_playlist' });
 }

@@ -39,6 +39,8 @@ export interface Screen {
   /** The description that the screen gave of its device. */
   device: Readonly<Record<string, unknown>>;
   playlist: Playlist;
+  /** By its owner, who can do so while it is off, too. */
+  isLocked: boolean;
   /** When it has last sent a picture of what it shows. */
   pictureTakenAt?: number;
 }
@@ -100,7 +102,7 @@ export class Screens {
     const screen = this.find(tvId);
     if (!screen?.pairing) return;
     this.endedPairings.add(screen.pairing.id);
-    screen.pairing = null;
+    Object.assign(screen, { pairing: null, isLocked: false });
   }
 
   identify(accessToken: string): Identity {
@@ -154,7 +156,7 @@ export class Screens {
     if (known) return known;
     const settings = { name: `TV ${this.screens.size + 1}`, playlist: this.firstPlaylist };
     const remembered = this.memory.recall(tvId) ?? settings;
-    const screen: Screen = { tvId, code: null, pairing: null, device: {}, ...remembered };
+    const screen: Screen = { tvId, code: null, pairing: null, device: {}, isLocked: false, ...remembered };
     this.screens.set(tvId, screen);
     return screen;
   }

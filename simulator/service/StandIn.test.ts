@@ -70,7 +70,7 @@ describe('pairing', () => {
 
     expect(screen.heard.at(-1)).toMatchObject({
       type: 'tv_code_authenticate',
-      data: { success: true, tvId: TV_ID },
+      data: { success: true, tvId: expect.stringMatching(new RegExp(TV_ID, 'i')) as string },
     });
     const { accessToken } = screen.heard.at(-1)?.data as { accessToken: string };
     const playlist = await screen.request('GET', '/api/media', { token: accessToken });
@@ -96,6 +96,7 @@ describe('pairing', () => {
     expect(result).toMatchObject({ status: 200, body: { paired: true, tvId: TV_ID } });
     expect(await screen.say('authenticate', { token: result.body['accessToken'] })).toMatchObject([
       { type: 'authenticate_response', data: { success: true } },
+      { type: 'tv_code_authenticate', data: { success: true, isReconnection: true, screenLocked: false } },
     ]);
     expect(await poll()).toMatchObject({ status: 410, body: { reason: 'already_paired' } });
   });
@@ -143,7 +144,10 @@ describe('tokens', () => {
     const { accessToken: token } = await pairedScreen(new StandIn());
     const restarted = new StandIn();
     const screen = await connectScreen(restarted);
-    expect(await screen.say('authenticate', { token })).toMatchObject([{ data: { success: true } }]);
+    expect(await screen.say('authenticate', { token })).toMatchObject([
+      { data: { success: true } },
+      { data: { isReconnection: true } },
+    ]);
 
     restarted.remove(TV_ID);
     await settle();

@@ -1,4 +1,10 @@
-import { ConnectionRefused, decodedPath, failure } from './answers';
+import { TVPlaylistMediaItemSchema } from '../../src/contracts/screens/playlistDelivery';
+import {
+  AdminMaintenanceModeRequestSchema,
+  AudioControlCommandSchema,
+  MediaControlCommandSchema,
+} from '../../src/contracts/screens/remoteControl';
+import { ConnectionRefused, decodedPath, failure, failureInBody } from './answers';
 import { HEALTHY, type Conditions } from './conditions';
 import { Conversation, type ConversationHost, type Peer } from './Conversation';
 import { fileResponse } from './fileResponse';
@@ -12,6 +18,7 @@ import { ScreenApi } from './ScreenApi';
 import type { Notes } from './ScreenMemory';
 import { Screens, type Screen } from './Screens';
 import { Shop } from './shop/Shop';
+import { type Contract, inFull } from './wording';
 
 /** After these a screen belongs to nobody, whether they come as a message or as the reason of a close. */
 const REMOVALS = new Set([
@@ -23,8 +30,18 @@ const REMOVALS = new Set([
   'tv_id_cloned_device',
 ]);
 
+const LOCKS = new Set(['screen_lock_request', 'screen_unlock_request']);
+
+/** What a dashboard may leave out of its orders comes as null. */
+const ORDERS = new Map<string, Contract>([
+  ['tv_maintenance_mode', AdminMaintenanceModeRequestSchema],
+  ['media_control', MediaControlCommandSchema],
+  ['audio_control', AudioControlCommandSchema],
+]);
+
 /**
- * A server for the player on a developer's machine and in tests, which speaks the real wire formats.
+ * A server for the player on a developer's machine and in tests, which speaks the real wire formats. Where these leave a
+ * choice, it takes the less obliging form.
  *
  *     standIn.pair('123456')                    what the owner does at the dashboard; also `remove`, `sendPlaylist`
  *     standIn.changePlaylist(tvId, id, 'remove')  one item; `sendPlaylist` takes a whole list
@@ -64,7 +81,7 @@ export class StandIn implements ConversationHost {
     if (reachability === 'silent') return new Promise(() => undefined);
     if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
     if (throttleS !== null) return failure(429, 'Too many requests', { 'retry-after': String(throttleS) });
-    if (failWith !== null) return failure(failWith);
+    if (failWith !== null) return failWith === 200 ? failureInBody() : failure(failWith);
     const path = decodedPath(request) ?? '';
     const file = this.files.get(path);
     if (file) return fileResponse(path, file, request);
@@ -126,7 +143,11 @@ export class StandIn implements ConversationHost {
   ): boolean {
     const screen = this.screens.find(tvId);
     if (screen) this.screens.change(screen, { playlist: medias });
-    return this.send(tvId, { type: 'medias_updated', data: { medias, syncId: `sync_${this.now()}` } });
+    const items = medias.map(inFull(TVPlaylistMediaItemSchema));
+    return this.send(tvId, {
+      type: 'medias_updated',
+      data: { medias: items, syncId: `sync_${this.now()}` },
+    });
   }
 
   /** False when the screen has no such item, or isn't connected. */
@@ -138,10 +159,16 @@ export class StandIn implements ConversationHost {
   /** False when the screen isn't connected: nothing is kept for later. */
   send(tvId: string, message: Message): boolean {
     const connections = this.connections(tvId);
-    const { data } = message;
-    const addressed = data && typeof data === 'object' ? { ...message, data: { tvId, ...data } } : message;
+    const { type, data } = message;
+    const contract = ORDERS.get(type);
+    const addressed =
+      data && typeof data === 'object'
+        ? { ...message, data: { tvId, ...(contract ? inFull(contract)(data) : data) } }
+        : message;
+    const screen = this.screens.find(tvId);
+    if (screen && LOCKS.has(type)) screen.isLocked = type === 'screen_lock_request';
     connections.forEach((each) => each.send(addressed));
-    if (REMOVALS.has(message.type)) this.screens.remove(tvId);
+    if (REMOVALS.has(type)) this.screens.remove(tvId);
     return connections.length > 0;
   }
 

@@ -26,6 +26,12 @@ export function failure(
   return json(status, { detail }, headers);
 }
 
+/** The service may also say so in the body alone, beside the empty data that its contract asks for. */
+export function failureInBody(): Response {
+  const data = { hasMore: false, limit: 100, media: [], page: 1, total: 0 };
+  return json(200, { success: false, message: 'Internal error', data });
+}
+
 /** The body as it came; undefined when it isn't JSON. */
 export async function readJson(request: Request): Promise<unknown> {
   try {

@@ -34,7 +34,7 @@ export interface Conditions {
   reachability: (typeof REACHABILITIES)[number];
   /** Every answer and message leaves this much later. */
   delayMs: number;
-  /** Answers every request with this status; null answers honestly. */
+  /** Answers every request with this status, of which 200 says in its body that it has failed; null answers honestly. */
   failWith: number | null;
   /** Sends requests and new connections away for this long; null lets them in. */
   throttleS: number | null;

@@ -1,6 +1,6 @@
 import type { PairingRoad } from './conditions';
 import type { Message } from './Message';
-import type { TokenBundle } from './Screens';
+import type { Screen, TokenBundle } from './Screens';
 
 /** What the server says on the socket when the code was typed; the poll finds the result in any case. */
 export function pairingMessage(road: PairingRoad, tokens: TokenBundle): Message | null {
@@ -20,6 +20,15 @@ export function pairingMessage(road: PairingRoad, tokens: TokenBundle): Message 
     case 'polling':
       return null;
   }
+}
+
+/** The service greets a screen that comes with a login, without giving it another. */
+export function reconnection({ tvId, pairing, isLocked }: Screen, accessToken: string): Message {
+  const login = { accessToken, refreshToken: null, expiresAt: null, userId: pairing?.userId, tvId };
+  return {
+    type: 'tv_code_authenticate',
+    data: { success: true, ...login, isReconnection: true, screenLocked: isLocked },
+  };
 }
 
 /** Follows the screen's confirmation. */

@@ -79,7 +79,7 @@ test('lines go out after a while, a full batch at once, and those about the uplo
     {
       path: '/api/metrics/tv/logs/batch',
       body: { logs: [{ message: 'hello', level: 'info', tag: 'RADIO' }], logs_dropped_count: 0 },
-      options: { headers: { Authorization: 'Bearer bearer' } },
+      options: undefined,
     },
   ]);
   writeMany(50);

@@ -5,6 +5,7 @@ import { LogBufferService, type LogEntry } from './logBuffer';
 import { getLogger } from './logging/getLogger';
 import { isProbativeTag, logPriority } from './logging/logPolicy';
 import { PersistentQueueCore } from './queue/PersistentQueueCore';
+import { screen } from './screen';
 import { LogEndpoint } from './telemetry/logs/LogEndpoint';
 import { LogUploadItemSchema, type LogUploadItem } from './telemetry/logs/LogUploadItem';
 import { BatchSender } from './telemetry/uploads/BatchSender';
@@ -93,6 +94,8 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
   enqueue(entry: LogEntry): void {
     // A line about the upload would be uploaded, which gives another line, and so on for ever.
     if (!entry.id || entry.tag === OWN_TAG) return;
+    // What it does without an account is no business of the one that it may get.
+    if (screen.isOnItsOwn) return;
     void this.hold(entry);
   }
 

@@ -81,13 +81,12 @@ export class DeviceTelemetryService {
     return this.sending.run(async () => {
       const [item] = this.queue.takeFront(1);
       if (!item) return;
-      const { token } = this.owner;
-      if (!token) {
+      if (!this.owner.token) {
         log.debug('Token ausente — adiando snapshot');
         return;
       }
       try {
-        await this.post(item.snapshot, token);
+        await this.post(item.snapshot);
         // A newer one that came meanwhile has another id, and stays.
         await this.queue.removeWhere(({ id }) => id === item.id);
         log.debug('Snapshot enviado');
@@ -97,10 +96,8 @@ export class DeviceTelemetryService {
     });
   }
 
-  private async post(snapshot: DeviceSnapshotItem['snapshot'], token: string): Promise<void> {
-    const reply = await this.http.postJson('/api/metrics/device/snapshot', snapshot, {
-      headers: { Authorization: `Bearer ${token}` },
-    });
+  private async post(snapshot: DeviceSnapshotItem['snapshot']): Promise<void> {
+    const reply = await this.http.postJson('/api/metrics/device/snapshot', snapshot);
     if (asRecord(reply)['success'] !== true) throw new Error(`Resposta inesperada: ${JSON.stringify(reply)}`);
   }
 }

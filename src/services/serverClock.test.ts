@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { sleep } from '../lib/sleep';
 import { createMemoryDevice } from '../platform/memory';
 import { HttpService } from './http/httpService';
 import { ServerClock } from './serverClock';
@@ -65,6 +66,32 @@ test('a date that is set back shifts no schedule, and one that jumped has the se
   expect(answer).toHaveBeenCalledTimes(2);
   clock.ensureSync();
   expect(answer).toHaveBeenCalledTimes(2);
+});
+
+test('a slow answer leaves a good time as it is, also that of the run before, and corrects a wrong one', async () => {
+  vi.setSystemTime(NOON + HOUR);
+  const { device, clock } = start();
+  await clock.fetchServerTime();
+  /** Made by the server at once, and eight seconds on its way. */
+  const hearSlowly = async (listener: ServerClock, timestamp: number) => {
+    const serverTimeUtc = new Date(timestamp).toISOString();
+    const body = { serverTimeUtc, timestamp, timezone: 'UTC' };
+    const api = { getServerTime: () => sleep(8_000).then(() => body) };
+    Object.assign(listener, { api });
+    await Promise.all([listener.fetchServerTime(), vi.advanceTimersByTimeAsync(8_000)]);
+  };
+  await vi.advanceTimersByTimeAsync(HOUR);
+  await hearSlowly(clock, NOON + HOUR);
+  expect(clock.now()).toBe(NOON + HOUR + 8_000);
+
+  const next = start(device.restart()).clock;
+  await next.loaded;
+  await hearSlowly(next, NOON + HOUR + 8_000);
+  expect(next.now()).toBe(NOON + HOUR + 16_000);
+
+  await vi.advanceTimersByTimeAsync(HOUR);
+  await hearSlowly(next, NOON + 4 * HOUR);
+  expect(next.now()).toBe(NOON + 4 * HOUR + 4_000);
 });
 
 test('a day without a network costs few requests, and its end is noticed at the next connection', async () => {

@@ -163,10 +163,12 @@ export class ServerClock {
     const askedAt = uptimeMs();
     const { timestamp, serverTimeUtc, timezone } = await this.api.getServerTime();
     const uptime = uptimeMs();
-    const serverNow = computeOffset(timestamp, askedAt, uptime) + uptime;
     this.failures = 0;
     this.sinceAttempt.reset();
     const before = this.now();
+    // A slow answer says no more than that it was made at some time on its way: one that fits is known better already.
+    const isConfirmed = before >= timestamp && before <= timestamp + uptime - askedAt;
+    const serverNow = isConfirmed ? before : computeOffset(timestamp, askedAt, uptime) + uptime;
     const localTime = Date.now();
     this.sample = { timestamp: serverNow, uptime, date: localTime };
     const driftMs = Math.abs(timestamp - localTime);

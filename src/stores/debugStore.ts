@@ -19,7 +19,7 @@ export interface DebugStore {
 
 const sinceToggle = new Stopwatch();
 
-/** What a technician has switched on to see what is wrong. It outlives restarts. */
+/** What a technician has switched on to see what is wrong. It outlives crashes, and no night. */
 export const useDebugStore = create<DebugStore>()(
   persist(
     (set, get) => ({

@@ -3,9 +3,10 @@ import * as v from 'valibot';
 import { create } from 'zustand';
 
 import { EVENT } from '../constants/events';
-import { computeBackoffDelay } from '../lib/computeBackoffDelay';
 import { errorText } from '../lib/errorText';
 import { guarded } from '../lib/guarded';
+import { keepTrying } from '../lib/keepTrying';
+import { SingleFlight } from '../lib/SingleFlight';
 import { sleep } from '../lib/sleep';
 import { device, type WindowSize } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
@@ -18,7 +19,8 @@ const STORAGE_KEY = '@orientation_preferences';
 /** One turn at a time: a weak television needs a moment to draw everything anew. */
 const CHANGE_MS = 500;
 /** Until a disk that couldn't tell how the picture is turned is asked again. */
-const RETRY = { baseMs: 10_000, maxMs: 600_000 };
+const RETRY = { baseMs: 10_000, maxMs: 600_000, isLater: true };
+const retrying = new SingleFlight<boolean>();
 
 const SUPPORTED = ['portrait', 'landscape', 'portrait_inverted', 'landscape_inverted'] as const;
 
@@ -52,7 +54,7 @@ interface OrientationState {
 
 interface OrientationActions {
   /** Brings back what the dashboard asked for in an earlier run. Never rejects. */
-  initializeOrientation(attempt?: number): Promise<void>;
+  initializeOrientation(): Promise<void>;
   setDimensions(dimensions: WindowSize): void;
   changeOrientation(target: ScreenOrientation): Promise<OrientationChangeResult>;
   /** Does what the dashboard asks for, and answers. */
@@ -69,28 +71,31 @@ export type OrientationStore = OrientationState & OrientationActions;
 export const useOrientationStore = create<OrientationStore>()((set, get) => ({
   ...unlocked(),
 
-  async initializeOrientation(attempt = 1) {
-    if (get().phase !== 'new') {
-      log.debug('Inicialização já realizada ou em progresso, pulando...');
-      return;
-    }
-    set({ phase: 'loading' });
-    try {
-      const text = await device.storage.get(STORAGE_KEY);
-      const stored = text === null ? null : safeJsonParse(text, null, PreferencesSchema);
-      set({
-        phase: 'ready',
-        ...(stored?.isLocked && { currentOrientation: stored.orientation, isLocked: true }),
-      });
+  async initializeOrientation() {
+    const load = async (): Promise<boolean> => {
+      if (get().phase !== 'new') {
+        log.debug('Inicialização já realizada ou em progresso, pulando...');
+        return true;
+      }
+      set({ phase: 'loading' });
+      try {
+        const text = await device.storage.get(STORAGE_KEY);
+        const stored = text === null ? null : safeJsonParse(text, null, PreferencesSchema);
+        set({
+          phase: 'ready',
+          ...(stored?.isLocked && { currentOrientation: stored.orientation, isLocked: true }),
+        });
+      } catch (error) {
+        log.error('Erro ao carregar orientação do storage', { error: errorText(error) });
+        set({ phase: 'new' });
+        return false;
+      }
       // A connection may have been quicker than the disk.
       get().sendOrientationStatus();
-    } catch (error) {
-      log.error('Erro ao carregar orientação do storage', { error: errorText(error) });
-      // The picture must not lie on its side for a busy disk, also without a network.
-      set({ phase: 'new' });
-      const waitMs = computeBackoffDelay({ attempt, ...RETRY });
-      setTimeout(() => void get().initializeOrientation(attempt + 1), waitMs);
-    }
+      return true;
+    };
+    // The picture must not lie on its side for a busy disk, also without a network.
+    if (!(await load())) void retrying.run(() => keepTrying(load, RETRY));
   },
 
   setDimensions(dimensions) {
@@ -141,11 +146,13 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
   },
 
   getOrientationInfo() {
-    const { currentOrientation, dimensions, phase, isLocked } = get();
+    const { currentOrientation, phase, isLocked } = get();
+    // Televisions tell more of their window than the server asks for.
+    const { width, height } = get().dimensions;
     return {
       current_orientation: currentOrientation,
       supported_orientations: SUPPORTED,
-      dimensions,
+      dimensions: { width, height },
       is_changing: phase === 'changing',
       is_locked: isLocked,
     };

@@ -8,6 +8,7 @@ import { isRecord } from '../lib/records';
 import { device, type TVKeyEventModule } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
 import { safeJsonParse } from '../services/logging/safeJsonParse';
+import { keyService } from '../services/remoteControl/tvKeyEvents';
 
 const log = getLogger('settings-block-store');
 
@@ -195,8 +196,6 @@ export const useSettingsBlockStore = create<SettingsBlockStore>()(
     }
   }),
 );
-
-const keyService = () => device.nativeServices.find('TVKeyEventModule');
 
 /** Null on the first start, and when what is stored makes no sense: a fault of the disk must open no keys. */
 async function read(): Promise<SettingsBlockRecord | null> {

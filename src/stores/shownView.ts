@@ -57,6 +57,9 @@ export function isAllOutOfSchedule(
   );
 }
 
+/** The stores that `viewOf` reads beside the central one: whoever shows the view hears of changes in them all. */
+export const VIEW_STORES = [useLocalModeStore, useLocalPlaylistStore, useUSBPlaylistStore] as const;
+
 /** The view that belongs to a state of the central store. */
 export function viewOf(state: TVStoreState): View {
   const { mode, hydrated } = useLocalModeStore.getState();

@@ -1,62 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { NativeServiceTable } from '../platform';
+import { Sticks } from './tv/testing/Sticks';
 import { Television } from './tv/testing/Television';
 import type { USBPlaylistStore } from './usbPlaylistStore';
-
-/** The sticks in a television, by their paths, and the files on each. */
-class Sticks {
-  readonly inside = new Map<string, readonly string[]>();
-  asked = 0;
-  isGranted = true;
-  isListable = true;
-
-  constructor(private readonly tv: Television) {}
-
-  /** A new start has a device of its own. */
-  provide(): void {
-    this.tv.device.nativeServices.provided.USBStorageModule = this.service;
-  }
-
-  async plug(path: string, files: readonly string[]): Promise<void> {
-    this.inside.set(path, files);
-    this.tv.device.nativeServices.emit('USB_MOUNTED', { path });
-    await this.tv.pass(100);
-  }
-
-  async pull(path: string): Promise<void> {
-    this.inside.delete(path);
-    this.tv.device.nativeServices.emit('USB_UNMOUNTED', { path });
-    await this.tv.pass(100);
-  }
-
-  private readonly service: NativeServiceTable['USBStorageModule'] = {
-    getConnectedUSBs: async () => [...this.inside.keys()].map((path) => ({ path, label: path.slice(5) })),
-    listMediaFiles: async (path) => {
-      if (!this.isListable) throw new Error('EIO');
-      return (this.inside.get(path) ?? []).map((name) => ({
-        path: `${path}/${name}`,
-        filename: name.slice(name.lastIndexOf('/') + 1),
-        type: name.endsWith('mp4') ? 'video' : 'image',
-        size: 2048,
-        lastModified: 1,
-        extension: name.slice(-3),
-      }));
-    },
-    checkPath: async (path) => {
-      const exists = [...this.inside].some(
-        ([stick, files]) => path === stick || files.some((name) => path === `${stick}/${name}`),
-      );
-      return { exists, isDirectory: false, isReadable: exists };
-    },
-    checkStoragePermission: async () => ({ granted: this.isGranted, sdkVersion: 31, canRequest: true }),
-    requestStoragePermission: async () => {
-      this.asked += 1;
-      this.isGranted = true;
-      return { granted: true, status: 'granted' };
-    },
-  };
-}
 
 let tv: Television;
 let sticks: Sticks;
@@ -188,13 +134,16 @@ test('a loose contact is announced once, and has to hold for longer each time be
   expect(await playing()).toEqual(['/usb/A/a.jpg']);
 });
 
-test('films that none can show leave the screen to the account after one round', async () => {
+test('films that none can show leave the screen to the account, and are tried again more and more seldom', async () => {
   tv.films.troubles.set('/usb/', 'broken');
   await sticks.plug('/usb/A', ['a.mp4', 'b.mp4']);
   await choose(0, 1);
-  await tv.pass(60_000);
+  await tv.pass(600_000);
   expect(await playing()).toEqual([]);
   expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
+  tv.films.troubles.clear();
+  await tv.pass(600_000);
+  expect(await playing()).toHaveLength(2);
 });
 
 test('a film that fails for a moment plays on, and a stick that was pulled in silence is found again', async () => {
@@ -216,6 +165,14 @@ test('a film that fails for a moment plays on, and a stick that was pulled in si
     await tv.pass(600_000);
     expect(await playing()).toEqual(['/usb/A/a.mp4']);
   }
+  // Somebody opens the dialog, which finds it gone.
+  sticks.inside.clear();
+  await (await usb()).openModal();
+  expect(await playing()).toEqual([]);
+  (await usb()).closeModal();
+  sticks.inside.set('/usb/A', ['a.mp4']);
+  await tv.pass(600_000);
+  expect(await playing()).toEqual(['/usb/A/a.mp4']);
 });
 
 test('a screen that is removed shows its code, and keeps nothing of the stick', async () => {
@@ -230,13 +187,15 @@ test('a screen that is removed shows its code, and keeps nothing of the stick', 
   expect(tv.showsGoodCode).toBe(true);
 });
 
-test('only a person is asked for the permission', async () => {
-  sticks.isGranted = false;
+test('only a person is asked for the permission, and finds the files also when the answer gets lost', async () => {
+  Object.assign(sticks, { isGranted: false, losesAnswer: true });
   await tv.restart();
   await sticks.plug('/usb/A', ['a.jpg']);
   expect(sticks.asked).toBe(0);
-  await (await usb()).openModal();
+  void (await usb()).openModal();
+  await tv.pass(1000);
   expect(sticks.asked).toBe(1);
+  expect(tv.text).toContain('a.jpg');
 });
 
 test("the dialog lists what can be shown, tells what can't be read, and tries it again", async () => {

@@ -5,6 +5,8 @@ export interface Sample {
   title: string;
   type: 'image' | 'video';
   seconds: number;
+  /** The end of its address, where that isn't the file's name: some say nothing of what they lead to. */
+  address?: string;
 }
 
 /** What a screen plays until it has media of its own, in this order. Files lie in `simulator/sample/`. */
@@ -12,7 +14,7 @@ export const SAMPLES: readonly Sample[] = [
   { file: 'paes-da-manha.jpg', title: 'Pães da manhã', type: 'image', seconds: 8 },
   { file: 'cafe-fresco.mp4', title: 'Café fresco', type: 'video', seconds: 8 },
   { file: 'frutas-da-semana.jpg', title: 'Frutas da semana', type: 'image', seconds: 8 },
-  { file: 'fim-de-tarde.mp4', title: 'Fim de tarde', type: 'video', seconds: 8 },
+  { file: 'fim-de-tarde.mp4', address: 'arquivo-4', title: 'Fim de tarde', type: 'video', seconds: 8 },
   { file: 'horario.jpg', title: 'Horário de funcionamento', type: 'image', seconds: 6 },
 ];
 

@@ -71,19 +71,24 @@ export function changed(
 
 /** The file that an address leads to, with its version. */
 export function addressed(url: URL): { name: string; version: number } {
+  const end = url.pathname.slice(url.pathname.lastIndexOf('/') + 1);
   return {
-    name: url.pathname.slice(url.pathname.lastIndexOf('/') + 1),
+    name: SAMPLES.find(({ address }) => address === end)?.file ?? end,
     version: Number(url.searchParams.get('versao')) || 0,
   };
 }
 
-function describe(id: string, { file, title, type, seconds }: Sample, order: number): PlaylistItem {
+function describe(
+  id: string,
+  { file, title, type, seconds, address = file }: Sample,
+  order: number,
+): PlaylistItem {
   return {
     id,
     title,
     name: title,
     type,
-    url: MEDIA_ADDRESS + file,
+    url: MEDIA_ADDRESS + address,
     mimetype: file.endsWith('.svg') ? 'image/svg+xml' : type === 'video' ? 'video/mp4' : 'image/jpeg',
     ...factsOf(file, 0),
     displayDuration: seconds,
@@ -99,7 +104,10 @@ function nextVersion(item: PlaylistItem, now: number): PlaylistItem {
   const { name, version } = addressed(url);
   url.searchParams.set('versao', String(version + 1));
   const facts = factsOf(name, version + 1);
-  const optimization = { versionTs: now, optimizedSize: facts.size };
+  const md5 = createHash('md5')
+    .update(mediaFile(name, version + 1) ?? '')
+    .digest('hex');
+  const optimization = { versionTs: now, optimizedSize: facts.size, md5 };
   return { ...item, ...facts, url: url.href, optimized: true, metadata: { optimization } };
 }
 

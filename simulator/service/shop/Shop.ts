@@ -14,8 +14,12 @@ const StateSchema = v.object({
   changedAt: v.string(),
 });
 
+/** `terse`: without whatever the contract lets an answer leave out. `silent`: and 204 where there is nothing to say. */
+export const WORDINGS = ['full', 'terse', 'silent'] as const;
+
 /** What the owner shows on all screens beside their playlists: prices, and a designed page. */
 export class Shop {
+  wording: (typeof WORDINGS)[number] = 'full';
   private state: v.InferOutput<typeof StateSchema>;
 
   constructor(
@@ -51,8 +55,7 @@ export class Shop {
           id,
           name,
           price,
-          unit: 'kg',
-          isActive: true,
+          ...(this.wording === 'full' && { unit: 'kg', isActive: true }),
           order,
           createdAt: MADE_AT,
           updatedAt: changedAt,
@@ -67,9 +70,13 @@ export class Shop {
     };
   }
 
+  /** Null: an answer without content. */
   layout(tvId: string) {
     const { page, changedAt } = this.state;
-    return { tvId, activePresetId: null, schemaData: page && PAGES[page](this.goods), updatedAt: changedAt };
+    const schemaData = page && PAGES[page](this.goods);
+    if (this.wording === 'full') return { tvId, activePresetId: null, schemaData, updatedAt: changedAt };
+    if (schemaData) return { tvId, schemaData };
+    return this.wording === 'terse' ? { tvId } : null;
   }
 
   private change(change: Partial<typeof this.state>): void {

@@ -77,7 +77,7 @@ async function findFile(media: Media): Promise<string | null> {
   }
   if (!isOnDisk(media)) {
     log.info('Cache hit via hash index (store stale) — fixing store', { id: media.id });
-    useTVStore.getState()._mediaController?.takeFiles([known]);
+    useTVStore.getState().takeFiles([known]);
   }
   return known.localPath ?? null;
 }

@@ -55,7 +55,7 @@ export function useMediaLifecycle({
   owner = screen,
 }: MediaLifecycleOptions) {
   useStartupFetch(enabled && authenticated, owner);
-  useReplayOnReturn(owner);
+  useReplayOnReturn(owner, tracking);
   // Whatever restarts the logic: the showing that it cuts short was one.
   useEffect(() => beforeReload.add(() => tracking.handleMediaEnd('auto')), [tracking]);
 
@@ -70,11 +70,11 @@ export function useMediaLifecycle({
     const { trackedShowing } = tracking;
     if (trackedShowing === null || (hasMedia && trackedShowing === showingNumber)) return;
     if (!hasMedia) log.info('Mídia interrompida (provavelmente por desconexão)');
-    tracking.handleMediaEnd(hasMedia ? 'auto' : 'skipped');
+    tracking.handleMediaEnd(hasMedia ? 'replaced' : 'skipped');
   }, [hasMedia, showingNumber, tracking]);
 
   useEffect(() => {
-    if (isPaused) tracking.handleMediaEnd('auto');
+    if (isPaused) tracking.handleMediaEnd('replaced');
   }, [isPaused, tracking]);
 
   const handleMediaStartCallback = useEventCallback(({ forceRefresh = false }: MediaStartOptions = {}) => {
@@ -84,7 +84,7 @@ export function useMediaLifecycle({
       log.debug('Ignorando início duplicado para a mesma mídia', { id });
       return;
     }
-    tracking.handleMediaEnd('auto');
+    tracking.handleMediaEnd('replaced');
     log.debug('Mídia iniciada', { id, title, type });
     tracking.handleMediaStart(currentMedia, showingNumber);
     if (!owner.isConnected || !owner.isAuthenticated) return;
@@ -138,16 +138,24 @@ function useStartupFetch(isReady: boolean, owner: Pick<Screen, 'refreshMediasNow
   }, [isReady, owner]);
 }
 
-/** A video that was covered for a while may have lost its decoder: the item starts anew. */
-function useReplayOnReturn(owner: Pick<Screen, 'activity' | 'refreshCurrentMedia'>): void {
+/**
+ * A video that was covered for a while may have lost its decoder: the item starts anew. Its showing has ended when it was
+ * covered, though a television that falls asleep then notices it only when it wakes.
+ */
+function useReplayOnReturn(
+  owner: Pick<Screen, 'activity' | 'refreshCurrentMedia'>,
+  tracking: MediaTracking,
+): void {
   useEffect(() => {
     const sinceReplay = new Stopwatch();
     return subscribeAppLifecycle(({ phase, backgroundDurationMs }) => {
+      if (phase === 'sustained-background') tracking.handleMediaEnd('replaced', backgroundDurationMs);
       if (phase !== 'foreground' || backgroundDurationMs < MIN_BACKGROUND_MS) return;
       if (owner.activity.currentMediaId === null) return;
       if (sinceReplay.isWithin(MIN_INTERVAL_BETWEEN_REFRESH_MS)) return;
       sinceReplay.start();
+      tracking.handleMediaEnd('replaced', backgroundDurationMs);
       guardedSync(log.debug, 'Falha ao repetir mídia após background', () => owner.refreshCurrentMedia());
     });
-  }, [owner]);
+  }, [owner, tracking]);
 }

@@ -9,11 +9,11 @@ export const MAX_MAINTENANCE_WINDOW_MS = 3_600_000;
 /** What the server sends to open or close a window. */
 export const MaintenanceModeRequestSchema = v.object({
   enabled: v.optional(v.boolean(), true),
-  durationMs: v.optional(
+  durationMs: v.nullish(
     v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(MAX_MAINTENANCE_WINDOW_MS)),
   ),
-  reason: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(256))),
-  tvId: v.optional(v.string()),
+  reason: v.nullish(v.pipe(v.string(), v.minLength(1), v.maxLength(256))),
+  tvId: v.nullish(v.string()),
 });
 
 export const MaintenancePersistedSchema = v.object({

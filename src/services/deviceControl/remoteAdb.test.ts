@@ -21,6 +21,11 @@ function screen({ isMaintenanceActive = true, hasShell = true } = {}) {
 
 test.each([
   ['a program of the list', { command: '/system/bin/getprop ro.build' }, undefined],
+  [
+    'a program of the list, the rest left open',
+    { command: 'getprop', mode: null, timeoutMs: null },
+    undefined,
+  ],
   ['any program in raw mode', { command: 'rm -r /data/x; ls', mode: 'raw' }, undefined],
   ['a program that is not on the list', { command: 'rm -r /data/x' }, 'command_not_allowlisted'],
   [

@@ -36,8 +36,11 @@ export const MAX_ADB_TIMEOUT_MS = 120_000;
 export const RemoteAdbRequestSchema = v.object({
   requestId: v.pipe(v.string(), v.minLength(1), v.maxLength(128)),
   command: v.pipe(v.string(), v.minLength(1), v.maxLength(4096)),
-  mode: v.optional(v.picklist(['allowlist', 'raw']), 'allowlist'),
-  timeoutMs: v.optional(v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(MAX_ADB_TIMEOUT_MS))),
+  mode: v.nullish(v.picklist(['allowlist', 'raw']), 'allowlist'),
+  timeoutMs: v.nullish(
+    v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(MAX_ADB_TIMEOUT_MS)),
+    DEFAULT_ADB_TIMEOUT_MS,
+  ),
 });
 
 export interface RemoteAdbResult {
@@ -111,7 +114,7 @@ export async function executeRemoteAdbRequest(
     return refusal({ requestId, mode: 'allowlist' }, 'invalid_request');
   }
   const request = parsed.output;
-  const { requestId, command, mode, timeoutMs = DEFAULT_ADB_TIMEOUT_MS } = request;
+  const { requestId, command, mode, timeoutMs } = request;
 
   const isOpen = gate.isMaintenanceActive();
   const shell = isOpen && findShell(gate.nativeServices);

@@ -6,6 +6,7 @@ import { despareamentoGuard } from '../auth/despareamentoGuard';
 import { getLogger } from '../logging/getLogger';
 import { TvIdCascade } from './generateTVId';
 import { isAcceptable, isCanonicalGenerated } from './tvId';
+import { tvIdsMatch } from './tvIds';
 import { tvIdPersistence, type TvIdPersistence } from './tvIdPersistence';
 import { tvRecoveryService, type RecoveredPairing, type TvRecoveryService } from './tvRecoveryService';
 
@@ -63,7 +64,7 @@ export class TvIdentityManager {
         log.warn('tvIdentityManager.syncWithServer.invalid_input');
         return stored ?? '';
       }
-      if (serverTvId.trim() === stored) return stored;
+      if (stored !== null && tvIdsMatch(serverTvId, stored)) return stored;
       log.warn('tvIdentityManager.syncWithServer.divergence_detected', { storedTvId: stored, serverTvId });
       const { saved, canonical } = await this.persistence.saveTvId(serverTvId, {
         force: true,

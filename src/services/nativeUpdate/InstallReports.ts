@@ -17,11 +17,11 @@ interface Report {
   detail?: string;
 }
 
-/** Tells the server how an update goes, and keeps what it couldn't tell until the screen is connected again. */
+/** Tells the server how an update goes, and keeps what it couldn't tell until the server knows the screen again. */
 export class InstallReports {
   private held: { report: Report; at: string }[] = [];
 
-  constructor(private readonly owner: Pick<Screen, 'send' | 'isAuthenticated'> = screen) {}
+  constructor(private readonly owner: Pick<Screen, 'send' | 'canReport'> = screen) {}
 
   reportNativeUpdateStatus(
     phase: Report['phase'],
@@ -36,7 +36,7 @@ export class InstallReports {
   }
 
   flush(): void {
-    if (!this.owner.isAuthenticated) return;
+    if (!this.owner.canReport) return;
     this.held = this.held.filter(
       ({ report, at }) => !this.owner.send(EVENT.NATIVE_UPDATE_STATUS, report, at),
     );

@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 
-import { API_CONFIG } from '../../constants/apiConfig';
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { guarded, guardedSync } from '../../lib/guarded';
@@ -39,7 +38,6 @@ interface Dependencies {
   owner?: Pick<Screen, 'setUpdateDownloading' | 'setShuttingDown'>;
   mediaDownloads?: Pick<typeof mediaCacheService, 'setDownloadsEnabled'>;
   lock?: { acquire: typeof acquireUpdateLock; release: typeof releaseUpdateLock };
-  apiHost?: string;
 }
 
 /** Replaces the whole application by a package that the server offers. Older packages lack the means: nothing happens. */
@@ -52,7 +50,6 @@ export class NativeUpdate {
   private readonly owner;
   private readonly mediaDownloads;
   private readonly lock;
-  private readonly apiHost;
   /** One update at a time; a further offer is ignored, for the server repeats it. */
   private isInHand = false;
   /** An earlier run may have left an update, or this one may have lost the network during its download. */
@@ -70,7 +67,6 @@ export class NativeUpdate {
     owner = screen,
     mediaDownloads = mediaCacheService,
     lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
-    apiHost = API_CONFIG.host,
   }: Dependencies = {}) {
     this.platform = platform;
     this.status = status;
@@ -80,7 +76,6 @@ export class NativeUpdate {
     this.owner = owner;
     this.mediaDownloads = mediaDownloads;
     this.lock = lock;
-    this.apiHost = apiHost;
   }
 
   /** Takes what the server offers. Never rejects. */
@@ -109,15 +104,11 @@ export class NativeUpdate {
     payload: NativeUpdatePayload,
     capabilities: InstallCapabilities | null,
   ): Eligibility =>
-    evaluateEligibility(
-      payload,
-      {
-        versionCode: this.installedVersionCode(capabilities),
-        signatureSha256: capabilities?.signatureSha256 ?? null,
-        supportedAbis: capabilities?.supportedAbis ?? [],
-      },
-      this.apiHost,
-    );
+    evaluateEligibility(payload, {
+      versionCode: this.installedVersionCode(capabilities),
+      signatureSha256: capabilities?.signatureSha256 ?? null,
+      supportedAbis: capabilities?.supportedAbis ?? [],
+    });
 
   private installedVersionCode(capabilities: InstallCapabilities | null): number {
     const build = Number.parseInt(this.platform.build.nativeBuild ?? '', 10);

@@ -3,7 +3,6 @@ import { guarded } from '../../lib/guarded';
 import { device, type Files } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { screen, type Screen } from '../screen';
-import { isOnHost } from './eligibility';
 import { evaluateDownloadResponse, md5Equals } from './packageChecks';
 import type { NativeUpdatePayload } from './payload';
 
@@ -46,7 +45,7 @@ export class PackageDownload {
       url,
       to,
       // Nobody else may see the token.
-      headers: token && isOnHost(url, this.apiHost) ? { Authorization: `Bearer ${token}` } : {},
+      headers: token && new URL(url).host === this.apiHost ? { Authorization: `Bearer ${token}` } : {},
       onProgress: (written, total) => onProgress(total ? Math.round((100 * written) / total) : 0),
     });
     const file = await this.files.info(to);
@@ -62,27 +61,20 @@ export class PackageDownload {
     return to;
   }
 
-  private async verify(path: string, { url, md5, sha256 }: NativeUpdatePayload): Promise<void> {
-    let isVerified = isOnHost(url, this.apiHost);
+  /** Damage alone is looked for here: the system installs nothing that another key than the player's has signed. */
+  private async verify(path: string, { md5, sha256 }: NativeUpdatePayload): Promise<void> {
     if (md5) {
       const file = await this.files.info(path, { md5: true });
       if (!file.exists || !md5Equals(file.md5, md5)) {
         throw new WrongPackage('MD5 do APK não confere — download corrompido/adulterado');
       }
       log.info('APK integrity OK (md5 match)');
-      isVerified = true;
-    }
-    if (!md5 && !sha256) log.warn('Payload sem md5 — pulando verificação de integridade local');
+    } else log.warn('Payload sem md5 — pulando verificação de integridade local');
     // Null for a package that is too large for the device's memory.
     const digest = sha256 ? await this.files.sha256(path) : null;
-    if (digest !== null) {
-      if (digest !== sha256?.trim().toLowerCase()) {
-        throw new WrongPackage('SHA-256 do APK não confere — download corrompido/adulterado');
-      }
-      isVerified = true;
+    if (digest !== null && digest !== sha256?.trim().toLowerCase()) {
+      throw new WrongPackage('SHA-256 do APK não confere — download corrompido/adulterado');
     }
-    if (!isVerified)
-      throw new WrongPackage('APK de outro servidor sem digest que este device possa conferir');
   }
 }
 

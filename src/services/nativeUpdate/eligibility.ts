@@ -17,11 +17,7 @@ export interface Eligibility {
 const refuse = (reason: string): Eligibility => ({ eligible: false, reason });
 
 /** Whether the offered package fits this device, and comes from where packages may come from. */
-export function evaluateEligibility(
-  payload: NativeUpdatePayload,
-  installed: InstalledPackage,
-  apiHost: string,
-): Eligibility {
+export function evaluateEligibility(payload: NativeUpdatePayload, installed: InstalledPackage): Eligibility {
   const { versionCode, signatureSha256, abi, url } = payload;
   if (installed.versionCode >= 0 && versionCode <= installed.versionCode) {
     return refuse(`versionCode ${versionCode} <= atual ${installed.versionCode} (downgrade)`);
@@ -34,9 +30,6 @@ export function evaluateEligibility(
     return refuse(`ABI ${abi} incompatível com o device`);
   }
   if (!url.toLowerCase().startsWith('https://')) return refuse('endereço do pacote sem https');
-  if (!payload.sha256 && !payload.md5 && !isOnHost(url, apiHost)) {
-    return refuse('pacote de outro servidor sem digest para conferir');
-  }
   return { eligible: true, reason: null };
 }
 
@@ -44,5 +37,3 @@ export const resolveInstallMethod = (
   requested: NativeUpdatePayload['installMethod'],
   canSilentInstall: boolean,
 ): InstallMethod => (requested !== 'assisted' && canSilentInstall ? 'silent' : 'assisted');
-
-export const isOnHost = (url: string, host: string): boolean => new URL(url).host === host;

@@ -65,14 +65,13 @@ function start(capabilities: Partial<InstallCapabilities> = {}) {
   const reports: string[] = [];
   const owner = {
     token: 'secret',
-    isAuthenticated: true,
-    isConnected: true,
+    canReport: true,
     setUpdateDownloading: vi.fn(),
     setShuttingDown: vi.fn(),
     send(_type: string, data: unknown) {
       const { phase, detail } = data as { phase: string; detail?: string };
-      if (owner.isConnected) reports.push(detail ? `${phase}: ${detail}` : phase);
-      return owner.isConnected;
+      reports.push(detail ? `${phase}: ${detail}` : phase);
+      return true;
     },
   };
   const status = createNativeUpdateStatus();
@@ -86,7 +85,6 @@ function start(capabilities: Partial<InstallCapabilities> = {}) {
     owner,
     mediaDownloads: { setDownloadsEnabled: vi.fn() },
     lock,
-    apiHost: API_HOST,
   });
   return { update, reports, owner, status, lock };
 }
@@ -193,13 +191,13 @@ test("the question of an assisted installation is an expected absence, until the
 test('a download that the network has ended goes on with the next connection, and the server hears of both', async () => {
   device.server.answer(CDN, { body: APK, breakAfter: 1000 });
   const { update, reports, owner } = start();
-  owner.isConnected = false;
+  owner.canReport = false;
   await update.handleOffer(OFFER);
   expect(reports).toEqual([]);
   expect(await packagesOnDisk()).toEqual([]);
 
   device.server.answer(CDN, { body: APK });
-  owner.isConnected = true;
+  owner.canReport = true;
   void update.resume();
   await pass(600);
   expect(reports).toEqual(['downloading', 'failed: Network request failed', 'downloading', 'installing']);
@@ -265,13 +263,28 @@ test.each<[string, Partial<NativeUpdatePayload>, string]>([
   ['another certificate', { signatureSha256: 'b6' }, 'signatureHash diverge'],
   ['another processor', { abi: 'x86_64' }, 'ABI x86_64 incompatível'],
   ['an address that anybody can answer for', { url: 'http://media.quenvaris.com/tv.apk' }, 'sem https'],
-  ['a foreign file that nothing proves', { md5: null }, 'sem digest'],
 ])('%s is refused before the download, and the server hears why', async (_, change, reason) => {
   const { update, reports } = start();
   await update.handleOffer({ ...OFFER, ...change });
   expect(reports).toEqual([expect.stringContaining(reason)]);
   expect(device.server.requests).toEqual([]);
 });
+
+test.each<[string, object]>([
+  ['without a digest', { md5: null }],
+  ['with a SHA-256 alone', { md5: null, sha256: hash('sha256').toUpperCase() }],
+  ['as its catalogue offers it by default', { md5: null, installMethod: 'auto' }],
+])(
+  'a package from another server is installed %s, since the device checks who has signed it',
+  async (_, change) => {
+    const { update } = start();
+    // Some packages are too large for this.
+    vi.spyOn(device.files, 'sha256').mockResolvedValue(null);
+    void update.handleOffer({ ...OFFER, ...change });
+    await pass(600);
+    expect(installApk).toHaveBeenCalledOnce();
+  },
+);
 
 test.each<[string, Partial<NativeUpdatePayload>, object, string]>([
   ['another size', { sizeBytes: 1_300_000 }, {}, 'tamanho divergente'],

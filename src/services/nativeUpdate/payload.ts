@@ -15,7 +15,8 @@ export const NativeUpdatePayloadSchema = v.object({
   /** Of the certificate that the package is signed with; an empty text stands for any. */
   signatureSha256: Text,
   sizeBytes: v.nullish(Positive),
-  installMethod: v.nullish(v.picklist(['silent', 'assisted'])),
+  /** Any other, such as "auto", leaves it to the device. */
+  installMethod: v.fallback(v.nullish(v.picklist(['silent', 'assisted'])), null),
 });
 export type NativeUpdatePayload = v.InferOutput<typeof NativeUpdatePayloadSchema>;
 

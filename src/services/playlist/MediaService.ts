@@ -36,7 +36,7 @@ function normalizeMedia(item: unknown): Media {
   const fields = readMediaFields(item);
   const { title = '', id = title, url, duration, isActive = false } = fields;
   // The file tells better than the server what an item is.
-  const type = inferTypeFromUrl(url);
+  const type = inferTypeFromUrl(url, fields.mimetype, fields.type);
   if (fields.type && fields.type !== type) {
     log.warn('Type mismatch detected - using URL-based type', {
       mediaId: id.slice(0, 8) || 'unknown',

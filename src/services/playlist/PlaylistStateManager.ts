@@ -18,6 +18,8 @@ export interface MediaControllerCallbacks {
 export interface PlaylistPlace {
   mediaId: string | null;
   currentMediaIndex: number;
+  /** So many items after it. */
+  skipped?: number;
 }
 
 const BEGINNING: PlaylistPlace = { mediaId: null, currentMediaIndex: 0 };
@@ -55,16 +57,17 @@ export class PlaylistStateManager {
   /** The screen stays with the item that it shows, wherever that has moved. */
   applyPlayable(medias: readonly Media[]): void {
     const before = this.currentMedia;
-    const { mediaId, currentMediaIndex } = before
+    const place: PlaylistPlace = before
       ? { mediaId: before.id, currentMediaIndex: this.currentIndex }
       : this.startingPlace;
     if (medias.length > 0) this.startingPlace = BEGINNING;
     this.medias = withUnchanged(this.medias, medias);
-    this.currentIndex = resolveCurrentMediaIndex({
+    const index = resolveCurrentMediaIndex({
       medias,
-      previousIndex: currentMediaIndex,
-      anchorId: mediaId,
+      previousIndex: place.currentMediaIndex,
+      anchorId: place.mediaId,
     });
+    this.currentIndex = (index + (place.skipped ?? 0)) % Math.max(medias.length, 1);
     if (this.medias !== this.told) {
       this.told = this.medias;
       this.callbacks.onMediasUpdated?.(this.medias, this.currentIndex);

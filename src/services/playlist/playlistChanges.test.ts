@@ -18,7 +18,7 @@ const milk: Media = { id: 'milk', type: 'video', url: 'https://a.example.com/mil
 
 test.each<[string, Media[], boolean]>([
   ['another title', [{ ...bread, title: 'Pão' }, milk], false],
-  ['an address signed anew', [{ ...bread, url: 'https://b.example.com/bread.jpg?token=2' }, milk], false],
+  ['an address signed anew', [{ ...bread, url: 'https://a.example.com/bread.jpg?token=2' }, milk], false],
   ['a finished download', [{ ...bread, isDownloaded: true }, milk], true],
   ['another duration', [{ ...bread, displayDuration: 12 }, milk], true],
   ['another kind', [{ ...bread, type: 'video' }, milk], true],

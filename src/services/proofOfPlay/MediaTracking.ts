@@ -13,10 +13,11 @@ import { clampViewTime, classifyPlaybackShortfall, describeShortfall, wasMediaCo
 
 const log = getLogger('media-tracking');
 
-/** "auto" leaves it to the time on the screen. */
-export type MediaEndStatus = 'auto' | 'completed' | 'skipped' | 'error';
+/** "auto" leaves it to the time on the screen; so does "replaced", for what has given way to something else. */
+export type MediaEndStatus = 'auto' | 'replaced' | 'completed' | 'skipped' | 'error';
 
-interface Showing {
+/** What the proof of one showing needs. */
+interface Tracked {
   media: Media;
   number: number;
   sessionId: string;
@@ -30,20 +31,20 @@ interface Reports {
 
 /** Writes the proof of play: one record for each showing of an item, with the seconds that it was on the screen. */
 export class MediaTracking {
-  private showing: Showing | null = null;
+  private tracked: Tracked | null = null;
 
   constructor(
     private readonly playlist: () => readonly Media[],
     private readonly owner: Pick<Screen, 'tvId' | 'userId' | 'isAuthenticated'> = screen,
     private readonly reports: Reports = { metrics: metricsBatcher, health: healthEventBatcher },
-    private readonly sequence: Pick<PlaylistSequenceMonitor, 'observe'> = playlistSequenceMonitor,
+    private readonly sequence: Pick<PlaylistSequenceMonitor, 'observe' | 'forget'> = playlistSequenceMonitor,
     /** The server's time as far as it is known: televisions wake with any date. */
     private readonly now = getCurrentTime,
   ) {}
 
   /** The number of the showing that is being recorded. */
   get trackedShowing(): number | null {
-    return this.showing?.number ?? null;
+    return this.tracked?.number ?? null;
   }
 
   /** `number` tells showings apart, also two of the same item. */
@@ -54,16 +55,16 @@ export class MediaTracking {
       return;
     }
     const sessionId = `media_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`;
-    this.showing = { media, number, sessionId, since: uptimeMs() };
+    this.tracked = { media, number, sessionId, since: uptimeMs() };
     this.checkSequence(media);
     log.debug('MEDIA_TRACKING_START', { id: media.id, title: media.title, type: media.type, sessionId });
   }
 
-  /** Does nothing when no item is tracked. */
-  handleMediaEnd(given: MediaEndStatus = 'completed'): void {
-    const { showing } = this;
-    if (!showing) return;
-    this.showing = null;
+  /** Does nothing when no item is tracked. `agoMs`: nobody has seen it since then. */
+  handleMediaEnd(given: MediaEndStatus = 'completed', agoMs = 0): void {
+    const { tracked } = this;
+    if (!tracked) return;
+    this.tracked = null;
     if (!this.isOwned()) {
       // Kept, it would be reported with a later showing's end, or to the next account.
       const { isAuthenticated, userId, tvId } = this.owner;
@@ -71,18 +72,21 @@ export class MediaTracking {
       log.warn('Token ausente ao enfileirar métricas - ignorando', known);
       return;
     }
-    const { id } = showing.media;
+    const { id } = tracked.media;
     const media = this.playlist().find((item) => item.id === id);
-    const elapsedMs = uptimeMs() - showing.since;
+    const elapsedMs = uptimeMs() - agoMs - tracked.since;
     const measured = Math.floor(elapsedMs / 1000);
     // The date may have become known meanwhile.
-    const endedAt = this.now();
+    const endedAt = this.now() - agoMs;
     const { value: viewTimeSec, clamped } = clampViewTime(measured, media);
     const automatic = wasMediaCompleted(media, viewTimeSec) ? 'completed' : 'skipped';
-    const status = given === 'auto' ? automatic : given;
-    if (clamped) this.reportClamped(showing.media, measured, viewTimeSec);
-    else if (media) this.reportShortfall(media, given, viewTimeSec);
-    log.debug('MEDIA_TRACKING_END', { id, sessionId: showing.sessionId, viewTimeSec, given, status });
+    const isReplaced = given === 'replaced';
+    const status = isReplaced || given === 'auto' ? automatic : given;
+    if (clamped) this.reportClamped(tracked.media, measured, viewTimeSec);
+    else if (media && !isReplaced) this.reportShortfall(media, given, viewTimeSec);
+    // Whoever replaces an item also chooses the next.
+    if (isReplaced) this.sequence.forget();
+    log.debug('MEDIA_TRACKING_END', { id, sessionId: tracked.sessionId, viewTimeSec, given, status });
 
     guardedSync(log.warn, 'Falha ao enviar métricas', () =>
       this.reports.metrics.enqueue({

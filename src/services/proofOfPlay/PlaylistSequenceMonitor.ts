@@ -29,6 +29,11 @@ export class PlaylistSequenceMonitor {
     return { startedId, expectedId, detail };
   }
 
+  /** The next start is in order, whatever it is. */
+  forget(): void {
+    this.lastStartedId = null;
+  }
+
   private remember(startedId: string | null, order: string): void {
     this.lastStartedId = startedId;
     this.lastOrder = order;

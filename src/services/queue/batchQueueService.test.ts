@@ -70,7 +70,7 @@ test('never stores a token: the batch gets the one that is valid when it leaves'
   expect(batches[0]?.events[0]?.data).toEqual({ status: 'ONLINE' });
 });
 
-test('survives a restart for a day, mode included', async () => {
+test('survives a restart for a day, and nobody watches after it', async () => {
   screen.canReport = false;
   await queue.enqueue('tv_status', { n: 1 });
   vi.setSystemTime(START + 1000);
@@ -82,19 +82,7 @@ test('survives a restart for a day, mode included', async () => {
   const restarted = restart();
   await restarted.initialize();
   expect(restarted.getPendingCount()).toBe(1);
-  expect(restarted.getStreamingMode()).toBe('streaming');
-  expect(restarted.shouldBatchEvent('tv_status')).toBe(false);
-});
-
-test('a mode set before the queue is loaded holds, and costs nothing that is stored', async () => {
-  queue.setStreamingMode('streaming');
-  await queue.enqueue('tv_status', {});
-  await vi.advanceTimersByTimeAsync(WRITE_MS);
-  const restarted = restart();
-  restarted.setStreamingMode('idle');
-  await restarted.initialize();
-  expect(restarted.getStreamingMode()).toBe('idle');
-  expect(restarted.getPendingCount()).toBe(1);
+  expect(restarted.shouldBatchEvent('tv_status')).toBe(true);
 });
 
 test('is sent every five minutes, and at once when a dashboard begins to watch', async () => {

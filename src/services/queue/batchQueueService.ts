@@ -14,7 +14,6 @@ const FLUSH_INTERVAL_MS = 300_000;
 const EVENT_TTL_MS = 86_400_000;
 const MAX_QUEUE_SIZE = 500;
 const MAX_SEND_ATTEMPTS = 3;
-const MODE_KEY = 'lastStreamingMode';
 
 const itemSchema = v.object({
   id: v.string(),
@@ -39,8 +38,8 @@ export interface EventBatch {
 /** Holds the screen's status events while no dashboard watches, and sends the latest of each kind together. */
 export class BatchQueueService {
   private readonly queue: PersistentQueueCore<BatchQueueItem>;
-  /** Null until somebody tells it or storage remembers it. */
-  private mode: StreamingMode | null = null;
+  /** The one record of whether somebody watches. It ends with the connection, so it isn't stored. */
+  private mode: StreamingMode = StreamingMode.IDLE;
   private periodicFlush: ReturnType<typeof setInterval> | null = null;
   private isInitialized = false;
   private isFlushing = false;
@@ -67,25 +66,23 @@ export class BatchQueueService {
     await this.queue.initialize();
     if (this.isInitialized) return;
     this.isInitialized = true;
-    const storedMode = this.queue.getMeta(MODE_KEY);
-    if (storedMode === StreamingMode.STREAMING || storedMode === StreamingMode.IDLE) this.mode ??= storedMode;
-    log.info('Queue loaded from storage', { count: this.queue.size, mode: this.getStreamingMode() });
+    log.info('Queue loaded from storage', { count: this.queue.size });
     this.startPeriodicFlush();
   }
 
   getStreamingMode(): StreamingMode {
-    return this.mode ?? StreamingMode.IDLE;
+    return this.mode;
   }
 
   setStreamingMode(mode: StreamingMode): void {
-    log.info(`Streaming mode changed: ${this.getStreamingMode()} -> ${mode}`);
+    if (mode === this.mode) return;
+    log.info(`Streaming mode changed: ${this.mode} -> ${mode}`);
     this.mode = mode;
     if (mode === StreamingMode.STREAMING && this.queue.size > 0) void this.flush();
-    void this.queue.setMeta(MODE_KEY, mode);
   }
 
   shouldBatchEvent(type: string): boolean {
-    return this.getStreamingMode() === StreamingMode.IDLE && isBatchEligible(type);
+    return this.mode === StreamingMode.IDLE && isBatchEligible(type);
   }
 
   /** False when events of this type are never held. */
@@ -124,7 +121,7 @@ export class BatchQueueService {
   startPeriodicFlush(): void {
     this.stopPeriodicFlush();
     this.periodicFlush = setInterval(() => {
-      if (this.getStreamingMode() === StreamingMode.IDLE && this.queue.size > 0) void this.flush();
+      if (this.mode === StreamingMode.IDLE && this.queue.size > 0) void this.flush();
     }, FLUSH_INTERVAL_MS);
   }
 

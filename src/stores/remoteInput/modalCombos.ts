@@ -46,10 +46,6 @@ export const networkSettingsCombo = {
 
 export const usbPlaylistCombo = {
   ...usb,
-  initialize: () =>
-    guarded(usb.log.error, 'Failed to initialize USB store', () =>
-      useUSBPlaylistStore.getState().initialize(),
-    ),
   complete() {
     usb.log.info('USB playlist combo completed!');
     if (useUSBPlaylistStore.getState().isModuleAvailable) void usb.open();

@@ -30,7 +30,7 @@ const start = async () => {
   await tv.start();
 };
 
-const lock = () => tv.state.applyScreenLock(true);
+const lock = async () => (await tv.pair(), tv.state.applyScreenLock(true));
 
 test.each<[string, string, () => unknown]>([
   ['a pairing code', 'Código de Pareamento', () => undefined],

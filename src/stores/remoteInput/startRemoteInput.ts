@@ -13,7 +13,6 @@ import { selectIsBlockingEnabled, useSettingsBlockStore } from '../settingsBlock
 import type { TVStoreApi } from '../tv/state';
 import { installDebugFunctions } from './debugFunctions';
 import { hiddenActions } from './hiddenActions';
-import { usbPlaylistCombo } from './modalCombos';
 
 const log = getLogger('tv-event-monitor');
 
@@ -23,7 +22,6 @@ export async function startRemoteInput(store: TVStoreApi): Promise<void> {
   keyStack.join(interactiveUis.keys, { isLast: true });
   keyStack.join(monitor, { isLast: true });
   installDebugFunctions(monitor);
-  void usbPlaylistCombo.initialize();
   listenToKeyEvents({ onKeyEvent: noteKey });
   useSettingsBlockStore.subscribe(selectIsBlockingEnabled, noteKeyService, { fireImmediately: true });
 

@@ -1,5 +1,6 @@
 import { persistScreenLock, restoreScreenLock } from '../../services/deviceControl/screenLockPersistence';
 import { getCurrentTime, serverClock } from '../../services/serverClock';
+import { holdsLogin } from './login/session';
 import type { LockActions, TVStoreApi } from './state';
 
 /** The remote screen lock. Locking ends the look-outs for a new playlist; unlocking wants the newest at once. */
@@ -8,7 +9,8 @@ export function createLockActions(store: TVStoreApi): LockActions {
     applyScreenLock(locked) {
       const { isScreenLocked, stopMediaSyncScheduler, startMediaSyncScheduler, refreshMediasNow } =
         store.getState();
-      if (isScreenLocked === locked) return;
+      // An order of the last owner may come late, and a lock would hide the code from the next one.
+      if (isScreenLocked === locked || !holdsLogin(store.getState())) return;
       void persistScreenLock(locked, getCurrentTime());
       store.setState({ isScreenLocked: locked });
       if (locked) {

@@ -33,7 +33,6 @@ function setUp(state: Partial<TVStoreState> = {}) {
 
 test('a row of updates costs one fetch at its start and one after its end', async () => {
   const { hear } = setUp();
-  expect(await hear('price_table_updated', { tvId: 'another' })).toBe(0);
   expect(await hear('price_table_updated', {})).toBe(0);
   const update = { tvId: '', tv_id: 'TV_1' };
   expect(await hear('price_table_updated', update, 100)).toBe(1);

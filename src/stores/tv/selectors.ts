@@ -7,6 +7,9 @@ export const selectTvId = (state: TVStore) => state.tvId;
 export const selectToken = (state: TVStore) => state.token;
 export const selectUserId = (state: TVStore) => state.userId;
 export const selectError = (state: TVStore) => state.error;
+/** It hasn't got as far as a connection. */
+export const selectHasFailedToStart = (state: TVStore) =>
+  state.error !== null && state._webSocketService === null;
 export const selectReconnectAttempts = (state: TVStore) => state.reconnectAttempts;
 export const selectConfigMode = (state: TVStore) => state.configMode;
 export const selectPairingCode = (state: TVStore) => state.pairingCode;
@@ -18,6 +21,8 @@ export const selectIsOTADownloading = (state: TVStore) => state.isOTADownloading
 export const selectIsRefreshingPriceTable = (state: TVStore) => state.isRefreshingPriceTable;
 export const selectPlaybackRefreshNonce = (state: TVStore) => state.playbackRefreshNonce;
 export const selectMedias = (state: TVStore) => state.medias;
+/** The server's list, also what isn't to be played now. */
+export const selectRawMedias = (state: TVStore) => state._rawMedias;
 /** The item on the screen. */
 export const selectCurrentMedia = ({
   medias,

@@ -5,7 +5,6 @@ import type { PriceTableRecord } from '../../services/http/httpService';
 import type { Media } from '../../services/media/Media';
 import type { MediaController } from '../../services/playlist/MediaController';
 import type { MediaService } from '../../services/playlist/MediaService';
-import type { StreamingMode } from '../../services/queue/batchEligibility';
 import type { ReconnectOptions } from '../../services/screen';
 import type { AuthenticationService } from '../../services/websocket/AuthenticationService';
 import type { ShownPairingCode } from '../../services/websocket/PairingCodeManager';
@@ -29,7 +28,6 @@ interface ConnectionState {
   error: string | null;
   /** Since a connection last held. */
   reconnectAttempts: number;
-  streamingMode: StreamingMode;
   _streamingModeTimeout: Timer | null;
   /** In uptime: when the connection opened last. */
   _connectedAt: number;
@@ -115,6 +113,8 @@ export interface InitializationActions {
   reset(): Promise<void>;
   loadPersistedAuthData(): Promise<boolean>;
   prepareForReload(signal?: AbortSignal): Promise<void>;
+  /** The player's word that it has let go of its decoder, for which a restart waits. */
+  tellDecoderReleased(): void;
 }
 
 export interface MessageActions {
@@ -140,6 +140,8 @@ export interface MediaActions {
   previousMedia(): void;
   goToMedia(index: number): void;
   skipToNextCached(): boolean;
+  /** Files that the list didn't know of. */
+  takeFiles(medias: readonly Media[]): void;
   /** Has the player start the item that it shows anew. */
   refreshCurrentMedia(): void;
 }
@@ -188,7 +190,6 @@ export const initialState: TVStoreState = {
   tvState: 'initializing',
   error: null,
   reconnectAttempts: 0,
-  streamingMode: 'idle',
   _streamingModeTimeout: null,
   _connectedAt: -Infinity,
   _isIntroduced: false,

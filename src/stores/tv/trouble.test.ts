@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MEDIA_TROUBLES, PAIRING_ROADS } from '../../../simulator/service/conditions';
 import { connectInProcess } from '../../../simulator/service/inProcess';
 import type { FilmTrouble } from './testing/ClockedVideoPlayers';
+import { dice } from './testing/dice';
 import { oddPlaylist, seenOf } from './testing/oddPlaylists';
 import { Television } from './testing/Television';
 
@@ -26,15 +27,6 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
 });
-
-/** Numbers in [0, 1) that are the same at every run. */
-function dice(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
-}
 
 type Trouble = (tv: Television, roll: () => number) => unknown;
 
@@ -59,6 +51,7 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
   'a dropped connection': (tv) => tv.server.drop(),
   throttling: (tv) => (tv.server.conditions.throttleS = 30),
   'a failing server': (tv) => (tv.server.conditions.failWith = 502),
+  'a server that says in a success that it fails': (tv) => (tv.server.conditions.failWith = 200),
   'a portal in its place': (tv, roll) =>
     tv.device.server.answer(/^https:/, { status: roll() < 0.5 ? 200 : 403, body: '<html>401</html>' }),
   'a silent server': (tv) => (tv.server.conditions.reachability = 'silent'),
@@ -84,6 +77,10 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
     await tv.device.losePower(Math.floor(roll() * 30), () => work, { halve: true });
     await work;
     await tv.restart();
+  },
+  'a key-value store that can’t be opened': (tv) => {
+    tv.device.storage.entries.clear();
+    return tv.restart();
   },
   'a full disk': (tv) => tv.device.files.fillDisk(),
   'a clock that is set': (tv, roll) => {

@@ -64,14 +64,46 @@ test('a screen that changes hands shows a code, though the server knows its devi
 });
 
 test('whatever else fails, login and identity are gone in the end', async () => {
+  const { tvId } = tv.state;
   const { persistenceService } = await import('../../services/persistenceService');
   const { tvIdentityManager } = await import('../../services/identity/tvIdentityManager');
   vi.spyOn(persistenceService, 'clearAllData').mockRejectedValue(new Error('storage'));
-  tv.server.remove(tv.state.tvId);
+  tv.server.remove(tvId);
   await tv.pass(MINUTE);
   expect(await persistenceService.getAuthData()).toBeNull();
-  expect(await tvIdentityManager.peek()).toBeNull();
+  expect(await tvIdentityManager.peek()).not.toBe(tvId);
   expect(tv.showsGoodCode).toBe(true);
+});
+
+test('whoever knows the id that a screen had does not get the login of its next owner', async () => {
+  const { tvId } = tv.state;
+  tv.server.conditions.pairingRoad = 'polling';
+  tv.server.remove(tvId);
+  await tv.pass(MINUTE);
+  expect(tv.server.pair(tv.state.pairingCode)).not.toBeNull();
+  const answer = await tv.device.http(`https://api.quenvaris.com/api/auth/tv/pairing-result/${tvId}`, {});
+  expect(await answer.text()).not.toContain('accessToken');
+  await tv.pass(MINUTE);
+  expect(tv.state.authenticated).toBe(true);
+});
+
+test('neither a maintenance window nor a late lock of the old owner is left to the next one', async () => {
+  const { tvId } = tv.state;
+  const { isMaintenanceModeActive } = await import('../../services/deviceControl/maintenanceMode');
+  tv.server.send(tvId, { type: 'tv_maintenance_mode', data: { enabled: true } });
+  await tv.pass(1000);
+  expect(isMaintenanceModeActive()).toBe(true);
+  tv.server.remove(tvId);
+  await tv.pass(MINUTE);
+  expect(isMaintenanceModeActive()).toBe(false);
+  expect(tv.memory).not.toContain('server_request');
+
+  tv.server.send(tv.state.tvId, { type: 'screen_lock_request', data: {} });
+  await tv.pass(1000);
+  expect(tv.text).toContain(tv.state.pairingCode);
+  await tv.pair();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, isScreenLocked: false });
 });
 
 test('the live log ends with the pairing, and the next owner reads nothing of the last one’s time', async () => {

@@ -56,7 +56,7 @@ export async function performFactoryReset(
   try {
     await guarded(log.warn, 'Falha ao desconectar WebSocket', () => _webSocketService?.disconnect());
     await forgetOwner(store);
-    await wipeIdentity(store, resets);
+    await wipeIdentity(store);
     log.info('Factory reset completo ✅');
   } finally {
     store.setState({ removalInProgress: false });
@@ -72,14 +72,13 @@ export async function performFactoryReset(
   store.getState()._webSocketService?.connect();
 }
 
-async function wipeIdentity(store: TVStoreApi, resets: number): Promise<void> {
+async function wipeIdentity(store: TVStoreApi): Promise<void> {
   await guarded(log.warn, 'Falha ao limpar código de pareamento persistido', () =>
     pairCodeStorage.clearPairCode(),
   );
   await guarded(log.warn, 'Falha ao limpar persistent tvId', () =>
     tvIdentityManager.forceWipe('tvResetService'),
   );
-  if (resets === 1) return;
-  // The server doesn't take the id that this run began with.
+  // Under the old one, whoever knows it could fetch the next owner's login.
   store.setState({ tvId: await tvIdentityManager.getOrCreate() });
 }

@@ -18,13 +18,8 @@ export class LogEndpoint {
 
   /** The server's reply; undefined when this screen has no name yet under which it could send. */
   upload(logs: readonly UploadedLog[], droppedCount: number): Promise<unknown> {
-    const { token } = this.owner;
     const body = { logs, logs_dropped_count: droppedCount };
-    return token ? this.uploadPaired(body, token) : this.uploadUnpaired(body);
-  }
-
-  private uploadPaired(body: object, token: string): Promise<unknown> {
-    return this.http.postJson(PAIRED_PATH, body, { headers: { Authorization: `Bearer ${token}` } });
+    return this.owner.token ? this.http.postJson(PAIRED_PATH, body) : this.uploadUnpaired(body);
   }
 
   private async uploadUnpaired(body: object): Promise<unknown> {

@@ -10,13 +10,13 @@ const DAY_MS = 86_400_000;
 
 let device: MemoryDevice;
 let owner: { token: string | null };
-let requests: { path: string; events: unknown[]; at: number; headers: unknown }[];
+let requests: { path: string; events: unknown[]; at: number }[];
 let reply: () => unknown;
 
 const http = {
-  postJson: async (path: string, body: unknown, { headers }: { headers?: unknown } = {}) => {
+  postJson: async (path: string, body: unknown) => {
     const { events } = body as { events: unknown[] };
-    requests.push({ path, events, at: Date.now() - START, headers });
+    requests.push({ path, events, at: Date.now() - START });
     return reply();
   },
 };
@@ -61,7 +61,6 @@ test('sends what waits after a while, and at once when there is enough of it, in
         },
       ],
       at: 10_000,
-      headers: { Authorization: 'Bearer bearer' },
     },
   ]);
 

@@ -17,10 +17,13 @@ interface Queued<Event> {
   event: Event;
 }
 
+/** Without an account, nothing is gathered for one. */
+type Owner = Pick<Screen, 'token'> & Partial<Pick<Screen, 'isOnItsOwn'>>;
+
 /** What an uploader works with; a test hands in its own. */
 export type UploaderSurroundings = [
   storage?: KeyValueStore,
-  owner?: Pick<Screen, 'token'>,
+  owner?: Owner,
   http?: Pick<HttpService, 'postJson'>,
 ];
 
@@ -32,7 +35,7 @@ const SHARE_TO_DROP = 0.1;
  */
 export class BatchUploader<Event extends object> extends BatchSender<Queued<Event>> {
   private readonly log: TaggedLogger;
-  private readonly owner: Pick<Screen, 'token'>;
+  private readonly owner: Owner;
   private readonly http: Pick<HttpService, 'postJson'>;
 
   constructor(
@@ -70,7 +73,7 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
 
   enqueue(event: Event): void {
     const { requiredField, complete } = this.traits;
-    if (!event[requiredField]) return;
+    if (!event[requiredField] || this.owner.isOnItsOwn) return;
     void this.hold(complete(event));
   }
 
@@ -92,13 +95,12 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
   }
 
   protected async sendBatch(): Promise<void> {
-    const { token } = this.owner;
-    if (!token) {
+    if (!this.owner.token) {
       const { noToken } = this.traits.texts;
       if (noToken) this.log.warn(noToken);
       return this.backoffReschedule(false);
     }
-    const failure = await this.send(this.queue.takeFront(this.traits.maxItems), token);
+    const failure = await this.send(this.queue.takeFront(this.traits.maxItems));
     if (failure) {
       this.log.warn(this.traits.texts.failed, { error: failure.text, attempt: this.failures + 1 });
       return this.backoffReschedule(failure.isRefusal);
@@ -108,16 +110,11 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
   }
 
   /** Removes by id what was confirmed: the queue may have changed meanwhile. */
-  private async send(
-    batch: readonly Queued<Event>[],
-    token: string,
-  ): Promise<{ text: string; isRefusal: boolean } | null> {
+  private async send(batch: readonly Queued<Event>[]): Promise<{ text: string; isRefusal: boolean } | null> {
     this.log.debug('flushing', { count: batch.length });
     try {
       const body = { events: batch.map(({ event }) => event) };
-      const reply = await this.http.postJson(this.traits.path, body, {
-        headers: { Authorization: `Bearer ${token}` },
-      });
+      const reply = await this.http.postJson(this.traits.path, body);
       const { success, queued, total } = asRecord(reply);
       if (success !== true) {
         const text = `Resposta inesperada do servidor: ${JSON.stringify(reply)}`;

@@ -16,7 +16,7 @@ test.each([
   ['schema_invalid', { type: 'ping', timestamp: null }],
   ['schema_invalid', { event: '{broken' }],
   ['foreign_tv', { type: 'ping', tvId: 'tv-2' }],
-  ['foreign_tv', { type: 'ping', tvId: '', tv_id: 'TV-1' }],
+  ['ok', { type: 'ping', tvId: '', tv_id: ' TV-1' }],
   ['foreign_tv', { type: 'ping', data: { tvId: '', tv_id: 'tv-2' } }],
   ['ok', { type: 'ping', tvId: 'tv-1', data: { tvId: 'tv-2' } }],
   ['ok', { type: 'ping', data: [] }],

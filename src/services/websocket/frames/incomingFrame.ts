@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { EVENT } from '../../../constants/events';
 import { asRecord, asText, isRecord, type JsonObject } from '../../../lib/records';
 import { type SchemaIssue, schemaIssues } from '../../../lib/schemaIssues';
+import { tvIdsMatch } from '../../identity/tvIds';
 import type { IncomingMessage } from '../socketTypes';
 
 export interface AntiStormHint {
@@ -66,11 +67,15 @@ export function unwrapEventMessage(message: JsonObject): { message: JsonObject; 
   return { message: { ...outer, ...inner }, unwrapped: true };
 }
 
+/** The one place that asks whether a message is for this screen: no handler hears of a foreign one. */
 export function isForeignTvMessage(message: JsonObject, currentTvId: string): boolean {
-  if (!currentTvId) return false;
-  const { tvId, tv_id, data } = message;
-  const addressee = [tvId, tv_id].find(isSet) ?? extractMessageTvId(data);
-  return addressee !== undefined && addressee !== currentTvId;
+  const addressee = addresseeOf(message);
+  return Boolean(currentTvId) && addressee !== undefined && !tvIdsMatch(addressee, currentTvId);
+}
+
+/** The TV that a message names, in its envelope or in its data; many name none. */
+export function addresseeOf({ tvId, tv_id, data }: JsonObject): unknown {
+  return [tvId, tv_id].find(isSet) ?? extractMessageTvId(data);
 }
 
 /** The TV that a message's data names. */

@@ -33,7 +33,7 @@ export function followConnection(store: TVStoreApi, service: WebSocketService): 
     const number = opened;
     const isCurrent = () => number === opened && service.isConnectedWs() && !isReplaced();
     healthConnectivityTracker.setServerConnected(true);
-    store.setState({ _connectedAt: uptimeMs(), _isIntroduced: false });
+    store.setState({ _connectedAt: uptimeMs() });
     return runOpenSequence({ store, service, isCurrent });
   });
 
@@ -68,6 +68,8 @@ function mirror(store: TVStoreApi, connection: Connection): void {
     connected: isOpen(connection),
     connecting: connection.phase === 'connecting',
     reconnectAttempts: connection.attempts,
+    // The next connection begins with a stranger, from its first moment on.
+    ...(!isOpen(connection) && { _isIntroduced: false }),
   });
 }
 

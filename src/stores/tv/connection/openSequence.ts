@@ -11,6 +11,7 @@ import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 import { recoverByDevice } from '../login/recoverByDevice';
 import { renewWhenExpired } from '../login/renewLogin';
+import { stopStreaming } from './streaming';
 import { startWorkers } from '../workers/workers';
 import { flushReports, reportDownloads } from '../reports';
 
@@ -28,6 +29,9 @@ export interface OpenConnection {
  * reports, since the server drops those of a stranger; and the playlist. It ends early when the socket closes meanwhile.
  */
 export async function runOpenSequence(connection: OpenConnection): Promise<void> {
+  const { store } = connection;
+  // Whoever watched on the last connection says so again on this one.
+  stopStreaming(store);
   for (const step of [
     takePostUpdateFlag,
     bringLogin,
@@ -37,7 +41,6 @@ export async function runOpenSequence(connection: OpenConnection): Promise<void>
     await step(connection);
     if (!connection.isCurrent()) return;
   }
-  const { store } = connection;
   useOrientationStore.getState().sendOrientationStatus(true);
   flushReports('boot.pending_session_events');
   reportDownloads(store);
@@ -61,7 +64,7 @@ async function bringLogin({ store }: OpenConnection): Promise<void> {
     await recoverByDevice(store);
     return;
   }
-  await renewWhenExpired(store, 'connection.open');
+  await renewWhenExpired(store, 'initializationActions.expired_on_reconnection');
 }
 
 async function introduceScreen({ store, service, isCurrent }: OpenConnection): Promise<void> {

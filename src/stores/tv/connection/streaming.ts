@@ -15,12 +15,11 @@ export function startStreaming(store: TVStoreApi): void {
     log.warn('Streaming safety timeout fired — reverting to IDLE');
     stopStreaming(store);
   }, STREAMING_SAFETY_MS);
-  store.setState({ streamingMode: 'streaming', _streamingModeTimeout });
+  store.setState({ _streamingModeTimeout });
   batchQueueService.setStreamingMode('streaming');
 }
 
 export function stopStreaming(store: TVStoreApi): void {
   stopTimers(store, '_streamingModeTimeout');
-  store.setState({ streamingMode: 'idle' });
   batchQueueService.setStreamingMode('idle');
 }

@@ -64,6 +64,47 @@ test('a screen that its server doesn’t know any more shows a code, and is back
   expect(tv.state.medias).toHaveLength(5);
 });
 
+test('what costs a screen its login is told in the words that the service counts', async () => {
+  vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
+  const { getLogger } = await import('../../../services/logging/getLogger');
+  const tell = vi.spyOn(getLogger('event'), 'warn');
+  const { httpService } = await import('../../../services/http/httpService');
+  Object.assign(tv.server.conditions, BROKEN_TOKENS);
+  for (const _ of [1, 2, 3]) await httpService.getMediaList().catch(() => undefined);
+  await tv.pass(1000);
+  const event = { eventType: 'despareamento_decision', permit: true, clear_tv_id: false };
+  expect(tell).toHaveBeenLastCalledWith('despareamento_decision', {
+    ...event,
+    reason: 'http_unauthorized_persistent',
+    source: 'initializationActions.unauthorized',
+    count: 3,
+    refreshOutcome: 'rejected',
+  });
+
+  tv.server.recover();
+  tv.server.conditions.accessTokenS = 3600;
+  await tv.pair();
+  const { expiresAt } = tv.state;
+  tv.loseNetwork();
+  await tv.pass(2 * HOUR);
+  Object.assign(tv.server.conditions, BROKEN_TOKENS);
+  tv.findNetwork();
+  const { useTVStore } = await import('../tvStore');
+  const { renewWhenExpired } = await import('./renewLogin');
+  // At a real return, the refused reports may be quicker.
+  void renewWhenExpired(useTVStore, 'initializationActions.expired_on_reconnection');
+  await tv.pass(1000);
+  expect(tell).toHaveBeenLastCalledWith('despareamento_decision', {
+    ...event,
+    reason: 'refresh_failed_persistent',
+    source: 'initializationActions.expired_on_reconnection',
+    expiresAt,
+    refresh_attempted: true,
+    httpStatus: 401,
+    lifecycle_reason: 'refresh_token_invalid',
+  });
+});
+
 test.each([true, false])(
   'a login that can’t be renewed ends with a new one when the server knows the device (%s), else at a code',
   async (isKnown) => {

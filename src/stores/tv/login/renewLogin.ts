@@ -1,5 +1,9 @@
 import { evaluateUnpair } from '../../../services/auth/despareamentoGuard';
-import { isPastWithSkew, tokenLifecycle } from '../../../services/auth/tokenLifecycle';
+import {
+  isPastWithSkew,
+  tokenLifecycle,
+  type TokenRefreshOutcome,
+} from '../../../services/auth/tokenLifecycle';
 import { getLogger } from '../../../services/logging/getLogger';
 import { endSession, holdsLogin } from './session';
 import type { TVStoreApi } from '../state';
@@ -8,12 +12,14 @@ import { recoverByDevice } from './recoverByDevice';
 const log = getLogger('tv-store');
 
 export interface Doubt {
-  /** Who doubts the login, for the log. */
+  /** Who doubts the login, in the service's words. */
   source: string;
   /** By the server, whatever the token's date says. Else it is that date which gives the doubt. */
   isRefused: boolean;
   /** What the service counts when it costs the screen its login, if not the outcome of the renewal. */
   reason?: 'http_unauthorized_persistent';
+  /** What it counts beside that, if not how the renewal went. */
+  describe?: (outcome: TokenRefreshOutcome) => Readonly<Record<string, unknown>>;
 }
 
 /** "kept": nothing is known against the login, and nothing for it. "lost": the screen has none any more. */
@@ -25,9 +31,9 @@ export type LoginState = 'good' | 'kept' | 'lost';
  */
 export async function renewLogin(
   store: TVStoreApi,
-  { source, isRefused, reason }: Doubt,
+  { source, isRefused, reason, describe }: Doubt,
 ): Promise<LoginState> {
-  const { token } = store.getState();
+  const { token, expiresAt } = store.getState();
   const outcome = await tokenLifecycle.renewDoubted();
   if (outcome.kind === 'ok' || outcome.kind === 'refreshed') return 'good';
   // Every refused report asks, and the last answer is still the newest.
@@ -50,7 +56,12 @@ export async function renewLogin(
     reason:
       reason ?? (outcome.kind === 'rejected' ? 'refresh_failed_persistent' : 'access_and_refresh_expired'),
     source,
-    context: { outcome: outcome.reason },
+    context: describe?.(outcome) ?? {
+      expiresAt,
+      refresh_attempted: true,
+      ...('httpStatus' in outcome && { httpStatus: outcome.httpStatus }),
+      lifecycle_reason: outcome.reason,
+    },
   });
   if (!permit) return 'kept';
   endSession(store);

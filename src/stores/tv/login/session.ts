@@ -7,7 +7,6 @@ import type { PairingResult } from '../../../services/auth/authTokenResponse';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { persistenceService } from '../../../services/persistenceService';
-import { useLocalModeStore } from '../../localModeStore';
 import type { TVStoreApi, TVStoreState } from '../state';
 
 const log = getLogger('tv-store');
@@ -46,7 +45,6 @@ export function beginSession(
     _deviceMisses: 0,
   });
   store.getState()._webSocketService?.pairing.markPairingCodeAsUsed();
-  void useLocalModeStore.getState().closeChoice();
 }
 
 /** For the next start. Never rejects: a storage that refuses is asked again for as long as the screen has this login. */
@@ -60,9 +58,10 @@ async function storeLater(store: TVStoreApi, login: PairingResult): Promise<void
 }
 
 async function tryToStore(login: PairingResult): Promise<boolean> {
-  const { token, userId, tvId, refreshToken, expiresAt, refreshExpiresAt } = login;
+  const { token, userId, tvId, expiresAt } = login;
   const now = new Date().toISOString();
   const isStored = await guarded(log.error, 'Falha ao persistir dados de autenticação', async () => {
+    const { refreshToken, refreshExpiresAt } = await renewalOf(login);
     await persistenceService.saveAuthData({
       token,
       userId,
@@ -74,6 +73,15 @@ async function tryToStore(login: PairingResult): Promise<boolean> {
     return true;
   });
   return isStored === true;
+}
+
+/** A token that comes alone ends nothing: without the other one, the screen would lose its account when it expires. */
+async function renewalOf(
+  login: PairingResult,
+): Promise<Pick<PairingResult, 'refreshToken' | 'refreshExpiresAt'>> {
+  if (login.refreshToken) return login;
+  const stored = await persistenceService.getAuthData();
+  return stored?.userId === login.userId ? stored : login;
 }
 
 /** Puts a new token into the place of the old one. Does nothing for a screen that has left its account meanwhile. */

@@ -23,8 +23,13 @@ export function createUnauthorizedHandler(store: TVStoreApi): () => void {
       log.warn('httpService: 401/403 recebido — aguardando confirmação (grace)', { count });
       return;
     }
-    const reason = 'http_unauthorized_persistent';
-    void renewLogin(store, { source: 'http.unauthorized', isRefused: true, reason }).then((login) => {
+    const refusals = count;
+    void renewLogin(store, {
+      source: 'initializationActions.unauthorized',
+      isRefused: true,
+      reason: 'http_unauthorized_persistent',
+      describe: ({ kind }) => ({ count: refusals, refreshOutcome: kind }),
+    }).then((login) => {
       if (login !== 'kept') window.reset();
     });
   };

@@ -32,10 +32,14 @@ test('a dashboard that watches gets every status at once, until ten minutes afte
   tv.server.send(tvId, { type: 'start_streaming' });
   await tv.pass(9 * MINUTE);
   expect(await report()).toBe(1);
-  expect(tv.state.streamingMode).toBe('streaming');
   await tv.pass(MINUTE);
   expect(await report()).toBe(0);
-  expect(tv.state).toMatchObject({ streamingMode: 'idle', _streamingModeTimeout: null });
+
+  tv.server.send(tvId, { type: 'start_streaming' });
+  await tv.pass(1000);
+  expect(await report()).toBe(1);
+  await tv.restart();
+  expect(await report()).toBe(0);
 });
 
 test('a live log ends when the server refuses its lines, which would lead to others', async () => {

@@ -6,13 +6,12 @@ import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { renewLogin } from '../login/renewLogin';
 import { startStreaming, stopStreaming } from '../connection/streaming';
 import type { TVStoreApi } from '../state';
-import { addressedTo, type HandlerTable } from './handlerTable';
+import type { HandlerTable } from './handlerTable';
 
 const log = getLogger('tv-store');
 
 /** What the server says of the connection, of its errors, and of who is watching. */
 export function createConnectionNoticeHandlers(store: TVStoreApi): HandlerTable {
-  const forThisScreen = addressedTo(store);
   const { getState: get, setState: set } = store;
   const nothing = () => undefined;
 
@@ -69,10 +68,10 @@ export function createConnectionNoticeHandlers(store: TVStoreApi): HandlerTable 
       }
     },
 
-    [EVENT.START_STREAMING]: forThisScreen('comando para outra TV - ignorando', () => {
+    [EVENT.START_STREAMING]() {
       log.info('start_streaming recebido — switching to STREAMING mode');
       startStreaming(store);
-    }),
+    },
 
     [EVENT.STOP_STREAMING]() {
       log.info('stop_streaming recebido — switching to IDLE mode');

@@ -1,9 +1,7 @@
 import { isRecord, type JsonObject } from '../../../lib/records';
 import { getLogger } from '../../../services/logging/getLogger';
-import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
+import { addresseeOf } from '../../../services/websocket/frames/incomingFrame';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
-import type { TVStoreApi } from '../state';
-import { tvIdsMatch } from '../tvIds';
 
 const log = getLogger('tv-store');
 
@@ -12,16 +10,16 @@ export type Handler = (message: IncomingMessage) => unknown;
 /** What the screen does about the server's messages, by their type. */
 export type HandlerTable = Readonly<Record<string, Handler>>;
 
-/** Wraps handlers of messages that may be meant for another screen: those that name one are dropped. */
-export function addressedTo(store: TVStoreApi) {
-  return (rejection: string, handle: Handler, { mustBeNamed = false } = {}): Handler =>
-    (message) => {
-      const named = extractMessageTvId(payloadOf(message));
-      const { tvId } = store.getState();
-      if (named ? tvIdsMatch(named, tvId) : !mustBeNamed) return handle(message);
-      log.debug(rejection, { receivedTvId: named, expectedTvId: tvId });
-      return undefined;
-    };
+/**
+ * For messages that the server also sends to everybody, who has nothing to do with them: only one that names a screen is
+ * meant for it. What names another never comes so far.
+ */
+export function ifNamed(handle: Handler): Handler {
+  return (message) => {
+    if (addresseeOf(message) !== undefined) return handle(message);
+    log.debug('Mensagem sem tvId - ignorando', { type: message.type });
+    return undefined;
+  };
 }
 
 /** Some of the server's services put the payload beside the type instead of into `data`. */

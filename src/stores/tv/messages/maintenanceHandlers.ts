@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { EVENT } from '../../../constants/events';
 import { asRecord, asText } from '../../../lib/records';
 import { schemaIssues } from '../../../lib/schemaIssues';
+import { withoutAbsent } from '../../../lib/withoutAbsent';
 import { getLogger } from '../../../services/logging/getLogger';
 import {
   enterMaintenanceMode,
@@ -11,18 +12,18 @@ import {
   MaintenanceModeRequestSchema,
 } from '../../../services/deviceControl/maintenanceMode';
 import { executeRemoteAdbRequest } from '../../../services/deviceControl/remoteAdb';
+import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { sendToServer } from '../sendToServer';
 import type { TVStoreApi } from '../state';
-import { addressedTo, type HandlerTable } from './handlerTable';
+import type { HandlerTable } from './handlerTable';
 
 const log = getLogger('tv-store');
 
 /** The maintenance window, and the shell commands that only run while it is open. */
 export function createMaintenanceHandlers(store: TVStoreApi): HandlerTable {
-  const forThisScreen = addressedTo(store);
   const { getState: get } = store;
   return {
-    [EVENT.TV_OP_REQUEST]: forThisScreen('tv_op_request para outra TV - ignorando', async (message) => {
+    async [EVENT.TV_OP_REQUEST](message: IncomingMessage) {
       const requestId = asText(asRecord(message.data)['requestId']) ?? 'unknown';
       log.info('tv_op_request recebido', { requestId, tvId: get().tvId });
       // Work in progress keeps the window open; it never opens a closed one.
@@ -35,9 +36,9 @@ export function createMaintenanceHandlers(store: TVStoreApi): HandlerTable {
       } else {
         log.warn('tv_op_result não enviado: WebSocket indisponível', { requestId });
       }
-    }),
+    },
 
-    [EVENT.TV_MAINTENANCE_MODE]: forThisScreen('tv_maintenance_mode para outra TV - ignorando', (message) => {
+    [EVENT.TV_MAINTENANCE_MODE](message: IncomingMessage) {
       const request = v.safeParse(MaintenanceModeRequestSchema, message.data ?? {});
       if (!request.success) {
         log.warn('tv_maintenance_mode payload inválido - ignorando', {
@@ -45,14 +46,15 @@ export function createMaintenanceHandlers(store: TVStoreApi): HandlerTable {
         });
         return;
       }
-      const { enabled, durationMs, reason = 'server_request' } = request.output;
+      const { enabled, durationMs } = request.output;
+      const reason = request.output.reason ?? 'server_request';
       if (enabled) {
         log.info('tv_maintenance_mode: ATIVANDO manutenção', { durationMs, reason });
-        enterMaintenanceMode({ source: 'server', reason, ...(durationMs !== undefined && { durationMs }) });
+        enterMaintenanceMode({ source: 'server', reason, ...withoutAbsent({ durationMs }) });
       } else {
         log.info('tv_maintenance_mode: DESATIVANDO manutenção', { reason });
         exitMaintenanceMode(reason);
       }
-    }),
+    },
   };
 }

@@ -16,7 +16,7 @@ afterEach(() => {
 });
 
 async function hear(type: string, data: object): Promise<void> {
-  tv.state._handleWebSocketMessage({ type, data });
+  tv.server.send(tv.state.tvId, { type, data });
   await tv.pass(1000);
 }
 
@@ -27,10 +27,12 @@ test('a pushed playlist is played and confirmed, and one that is none is refused
   await tv.pair();
   await hear('medias_updated', { medias: [item('a'), item('b')], syncId: 's1' });
   await hear('medias_updated', { medias: 'all of them', syncId: 's2' });
+  await hear('playlist_sync', { medias: [item('a'), item('b')], sync_id: 's3' });
   expect(played()).toEqual(['a', 'b']);
   expect(tv.heard('playlist_sync_ack').map(({ data }) => data)).toMatchObject([
     { syncId: 's1', status: 'success', mediaCount: 2 },
     { syncId: 's2', status: 'failed' },
+    { syncId: 's3', status: 'success', mediaCount: 2 },
   ]);
   await hear('medias_updated', { medias: [item('c')], tvId: 'another' });
   expect(played()).toEqual(['a', 'b']);
@@ -45,7 +47,7 @@ test('of playlists that follow one another closely only the last is played, and 
   await tv.pair();
   await hear('medias_updated', { medias: [item('a')] });
   const send = (medias: object[]) =>
-    tv.state._handleWebSocketMessage({ type: 'medias_updated', data: { medias } });
+    tv.server.send(tv.state.tvId, { type: 'medias_updated', data: { medias } });
   send([item('b')]);
   await tv.pass(199);
   send([item('c')]);
@@ -55,6 +57,7 @@ test('of playlists that follow one another closely only the last is played, and 
   expect(played()).toEqual(['c']);
   send([item('d')]);
   send([]);
+  await tv.pass(0);
   expect(played()).toEqual([]);
   await tv.pass(1000);
   expect(played()).toEqual([]);
@@ -88,7 +91,7 @@ test('changes of single items reach the playlist together, and touch only what t
   const list = [item('a'), item('b', { isActive: false }), item('c'), item('a')];
   await hear('medias_updated', { medias: list });
   const change = (action: string, media?: object) =>
-    tv.state._handleWebSocketMessage({ type: 'media_status_update', data: { action, media } });
+    tv.server.send(tv.state.tvId, { type: 'media_status_update', data: { action, media } });
   change('media_updated', { id: 'a', title: 'first' });
   change('media_updated', { id: 'a', duration: 12 });
   change('media_activated', { id: 'b', isActive: true });
@@ -111,7 +114,7 @@ test('changes that follow one another without a pause are applied all the same',
   await tv.pair();
   await hear('medias_updated', { medias: [] });
   for (let n = 1; n <= 5; n += 1) {
-    tv.state._handleWebSocketMessage({
+    tv.server.send(tv.state.tvId, {
       type: 'media_status_update',
       data: { action: 'media_added', media: item(`m${n}`) },
     });

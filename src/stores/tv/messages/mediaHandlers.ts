@@ -1,6 +1,7 @@
 import { EVENT } from '../../../constants/events';
 import { guarded } from '../../../lib/guarded';
-import { asRecord, asText } from '../../../lib/records';
+import { asRecord, asText, type JsonObject } from '../../../lib/records';
+import { readWireField } from '../../../services/auth/authTokenResponse';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { Media } from '../../../services/media/Media';
 import { readMediaFields, toMedia } from '../../../services/media/serverMedia';
@@ -10,13 +11,12 @@ import { PushedPlaylist } from '../playlist/PushedPlaylist';
 import { selectCurrentMedia } from '../selectors';
 import { sendToServer } from '../sendToServer';
 import type { TVStoreApi } from '../state';
-import { addressedTo, type HandlerTable, payloadOf } from './handlerTable';
+import { type HandlerTable, payloadOf } from './handlerTable';
 
 const log = getLogger('media-handlers');
 
 /** The playlists that the server pushes, its changes to single items, and the dashboard's remote control. */
 export function createMediaHandlers(store: TVStoreApi): HandlerTable {
-  const forThisScreen = addressedTo(store);
   const { getState: get } = store;
   const playlist = new PushedPlaylist(store);
 
@@ -61,8 +61,10 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
     if (isSent) log.info(sentText, { syncId });
   }
 
-  const handleWholePlaylist = forThisScreen('medias_updated para outra TV - ignorando', (message) => {
-    const { medias, syncId, source } = asRecord(message.data);
+  const handleWholePlaylist = (message: IncomingMessage) => {
+    const data = asRecord(message.data);
+    const { medias, source } = data;
+    const syncId = syncIdOf(data);
     const mediaCount = countOf(medias);
     const received = { hasData: Boolean(message.data), hasMedias: Boolean(medias), syncId };
     log.info('Evento de mídias atualizadas recebido', { ...received, mediaCount, source });
@@ -79,9 +81,9 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
       { status: 'failed', error: 'Invalid payload - medias array missing or malformed' },
       'Playlist sync NACK enviado (payload inválido)',
     );
-  });
+  };
 
-  const handleControl = forThisScreen('media_control para outra TV - ignorando', (message) => {
+  const handleControl = (message: IncomingMessage) => {
     const { action, index, mediaId } = payloadOf(message);
     log.info('Controle de mídia recebido', { action, index, mediaId });
     const isKnown = control(store, action, { index, mediaId });
@@ -90,7 +92,7 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
       eventType: isKnown ? 'command_executed' : 'command_failed',
       detail: action,
     });
-  });
+  };
 
   return {
     [EVENT.MEDIAS_UPDATED]: handleWholePlaylist,
@@ -103,7 +105,7 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
         handleWholePlaylist(message);
         return;
       }
-      const syncId = data['syncId'] ?? data['sync_id'];
+      const syncId = syncIdOf(data);
       log.info('playlist_sync (notificação) — disparando refresh de mídias', {
         playlistId: data['playlistId'] ?? data['playlist_id'],
         syncId,
@@ -114,12 +116,12 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
       acknowledge(syncId, { status: 'success' }, 'playlist_sync ACK enviado (notificação → refresh)');
     },
 
-    [EVENT.PLAYLIST_UPDATED]: forThisScreen('playlist_updated para outra TV - ignorando', (message) => {
+    [EVENT.PLAYLIST_UPDATED](message: IncomingMessage) {
       const { medias, media } = asRecord(message.data);
       const items = medias ?? media;
       log.info('playlist_updated recebido', { count: countOf(items) });
       if (!playWhole(items, 'playlist_updated')) log.warn('Payload inválido em playlist_updated');
-    }),
+    },
 
     [EVENT.MEDIA_LIST_RESPONSE]({ data }: IncomingMessage) {
       const { media, medias, forceRefresh = false, optimizedMediaId } = asRecord(data);
@@ -143,7 +145,7 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
       } else playlist.playSoon(received);
     },
 
-    [EVENT.MEDIA_STATUS_UPDATE]: forThisScreen('media_status_update para outra TV - ignorando', (message) => {
+    [EVENT.MEDIA_STATUS_UPDATE](message: IncomingMessage) {
       const data = asRecord(message.data);
       const action = asText(data['action']);
       const { media } = data;
@@ -155,7 +157,7 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
         return;
       }
       playlist.change({ id, action, media });
-    }),
+    },
 
     [EVENT.MEDIA_CONTROL]: handleControl,
     [EVENT.MEDIA_COMMAND]: handleControl,
@@ -196,5 +198,7 @@ function control(store: TVStoreApi, action: unknown, target: { index: unknown; m
 function toMedias(items: readonly unknown[]): Media[] {
   return items.flatMap((item) => toMedia(item) ?? []);
 }
+
+const syncIdOf = (data: JsonObject) => readWireField(data, 'syncId', 'sync_id');
 
 const countOf = (items: unknown): number => (Array.isArray(items) ? items.length : 0);

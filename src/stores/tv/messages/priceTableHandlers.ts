@@ -5,7 +5,7 @@ import { Stopwatch } from '../../../lib/Stopwatch';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
-import { addressedTo, type HandlerTable } from './handlerTable';
+import { type HandlerTable, ifNamed } from './handlerTable';
 
 const log = getLogger('ws-price-table');
 
@@ -13,7 +13,6 @@ const MIN_FETCH_SPACING_MS = 500;
 
 /** New prices and new modes. Somebody who edits a price table sends many updates in a row: most share a fetch. */
 export function createPriceTableHandlers(store: TVStoreApi): HandlerTable {
-  const forThisScreen = addressedTo(store);
   const { getState: get, setState: set } = store;
   const lastFetch = new Stopwatch();
 
@@ -27,33 +26,25 @@ export function createPriceTableHandlers(store: TVStoreApi): HandlerTable {
   }
 
   return {
-    [EVENT.PRICE_TABLE_UPDATED]: forThisScreen(
-      'Price table update para outra TV - ignorando',
-      ({ data }) => {
-        const { action, section, traceId } = asRecord(data);
-        log.info('Price table updated', { action, section, traceId });
-        if (lastFetch.isWithin(MIN_FETCH_SPACING_MS)) {
-          fetchSoon();
-          return;
-        }
-        lastFetch.start();
-        void get().fetchPriceTable();
-      },
-      { mustBeNamed: true },
-    ),
+    [EVENT.PRICE_TABLE_UPDATED]: ifNamed(({ data }) => {
+      const { action, section, traceId } = asRecord(data);
+      log.info('Price table updated', { action, section, traceId });
+      if (lastFetch.isWithin(MIN_FETCH_SPACING_MS)) {
+        fetchSoon();
+        return;
+      }
+      lastFetch.start();
+      void get().fetchPriceTable();
+    }),
 
-    [EVENT.CONFIG_MODE_CHANGED]: forThisScreen(
-      'Config mode change para outra TV - ignorando',
-      ({ data }) => {
-        const { oldMode, newMode, traceId } = asRecord(data);
-        if (!isTVConfigMode(newMode)) {
-          log.warn('Invalid config mode', { newMode, valid_modes: TV_CONFIG_MODE_VALUES });
-          return;
-        }
-        log.info('Config mode changed', { oldMode, newMode, traceId });
-        void get().switchToConfigMode(newMode);
-      },
-      { mustBeNamed: true },
-    ),
+    [EVENT.CONFIG_MODE_CHANGED]: ifNamed(({ data }) => {
+      const { oldMode, newMode, traceId } = asRecord(data);
+      if (!isTVConfigMode(newMode)) {
+        log.warn('Invalid config mode', { newMode, valid_modes: TV_CONFIG_MODE_VALUES });
+        return;
+      }
+      log.info('Config mode changed', { oldMode, newMode, traceId });
+      void get().switchToConfigMode(newMode);
+    }),
   };
 }

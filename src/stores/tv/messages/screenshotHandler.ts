@@ -11,8 +11,9 @@ import {
   uploadScreenshotToApi,
 } from '../../../services/deviceControl/screenshotService';
 import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
+import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import type { TVStoreApi } from '../state';
-import { addressedTo, type HandlerTable } from './handlerTable';
+import type { HandlerTable } from './handlerTable';
 
 const log = getLogger('tv-store');
 
@@ -23,63 +24,59 @@ const WORTH_A_RETRY = ['CAPTURE_FAILED', 'CAPTURE_ERROR', 'PIXEL_COPY_ERROR', 'C
 
 /** Takes a picture of the screen for the dashboard. It travels over HTTP: it is too large for the socket. */
 export function createScreenshotHandler(store: TVStoreApi): HandlerTable {
-  const forThisScreen = addressedTo(store);
   const { getState: get } = store;
   return {
-    [EVENT.SCREENSHOT_REQUEST]: forThisScreen(
-      'screenshot_request para outra TV - ignorando',
-      async (message) => {
-        const { tvId, token } = get();
-        const requestId = asText(asRecord(message.data)['requestId']);
-        log.info('Screenshot request recebido', { requestId, tvId });
-        const report = (code: string, text: string) => {
-          if (tvId && token && requestId) {
-            void reportScreenshotError(tvId, requestId, code, text, token, API_CONFIG.apiBaseUrl);
-          }
-        };
+    async [EVENT.SCREENSHOT_REQUEST](message: IncomingMessage) {
+      const { tvId, token } = get();
+      const requestId = asText(asRecord(message.data)['requestId']);
+      log.info('Screenshot request recebido', { requestId, tvId });
+      const report = (code: string, text: string) => {
+        if (tvId && token && requestId) {
+          void reportScreenshotError(tvId, requestId, code, text, token, API_CONFIG.apiBaseUrl);
+        }
+      };
 
-        if (!isScreenshotAvailable) {
-          log.warn('Screenshot não disponível neste build - módulo PixelCopy nativo ausente');
-          report('NOT_AVAILABLE', 'PixelCopy module not available in this build');
+      if (!isScreenshotAvailable) {
+        log.warn('Screenshot não disponível neste build - módulo PixelCopy nativo ausente');
+        report('NOT_AVAILABLE', 'PixelCopy module not available in this build');
+        return;
+      }
+      if (!tvId || !token || !requestId) {
+        log.warn('Contexto insuficiente para screenshot', {
+          missing: [!tvId && 'tvId', !token && 'token', !requestId && 'requestId'].filter(Boolean),
+        });
+        return;
+      }
+      try {
+        const picture = await capture();
+        if (!picture.success) {
+          log.error('Falha ao capturar screenshot', {
+            code: picture.errorCode,
+            text: picture.errorMessage,
+          });
+          report(picture.errorCode, picture.errorMessage);
           return;
         }
-        if (!tvId || !token || !requestId) {
-          log.warn('Contexto insuficiente para screenshot', {
-            missing: [!tvId && 'tvId', !token && 'token', !requestId && 'requestId'].filter(Boolean),
-          });
-          return;
-        }
-        try {
-          const picture = await capture();
-          if (!picture.success) {
-            log.error('Falha ao capturar screenshot', {
-              code: picture.errorCode,
-              text: picture.errorMessage,
-            });
-            report(picture.errorCode, picture.errorMessage);
-            return;
-          }
-          const named = extractMessageTvId(asRecord(message.data));
-          log.info('Enviando screenshot para API...', {
-            idSource: named ? 'message' : 'local',
-            length: picture.uri.length,
-          });
-          const upload = await uploadScreenshotToApi(
-            named ?? tvId,
-            requestId,
-            picture.uri,
-            PICTURE.format,
-            token,
-            API_CONFIG.apiBaseUrl,
-          );
-          if (upload.success)
-            log.info('Screenshot enviado com sucesso', { url: upload.imageUrl?.slice(0, 50) });
-          else log.error('Falha no upload do screenshot', { error: upload.error });
-        } catch (error) {
-          log.error('Erro ao processar screenshot request', { error: errorText(error) });
-        }
-      },
-    ),
+        const named = extractMessageTvId(asRecord(message.data));
+        log.info('Enviando screenshot para API...', {
+          idSource: named ? 'message' : 'local',
+          length: picture.uri.length,
+        });
+        const upload = await uploadScreenshotToApi(
+          named ?? tvId,
+          requestId,
+          picture.uri,
+          PICTURE.format,
+          token,
+          API_CONFIG.apiBaseUrl,
+        );
+        if (upload.success)
+          log.info('Screenshot enviado com sucesso', { url: upload.imageUrl?.slice(0, 50) });
+        else log.error('Falha no upload do screenshot', { error: upload.error });
+      } catch (error) {
+        log.error('Erro ao processar screenshot request', { error: errorText(error) });
+      }
+    },
   };
 }
 

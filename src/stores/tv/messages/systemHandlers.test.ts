@@ -18,7 +18,7 @@ afterEach(() => {
 });
 
 async function command(type: string, data: object): Promise<void> {
-  tv.state._handleWebSocketMessage({ type, data });
+  tv.server.send(tv.state.tvId, { type, data });
   await tv.pass(1000);
 }
 
@@ -31,8 +31,11 @@ test('a shell command is answered, and refused for as long as no maintenance win
   expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
   await command('tv_maintenance_mode', { durationMs: 0 });
   expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
-  await command('tv_maintenance_mode', {});
+  const open = { durationMs: null, reason: null, tvId: null };
+  await command('tv_maintenance_mode', open);
   expect(await result()).toMatchObject({ ...refused, error: 'native_module_unavailable' });
+  await command('tv_maintenance_mode', { ...open, enabled: false });
+  expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
 });
 
 test('a picture that fails once is taken again and uploaded; one that fails twice is reported', async () => {
@@ -55,7 +58,8 @@ test('a sound command is understood beside a text as well as in its data', async
   const { useAudioStore } = await import('../../audioStore');
   await command('audio_control', { action: 'mute' });
   expect(useAudioStore.getState().globalMuted).toBe(true);
-  tv.state._handleWebSocketMessage({ type: 'audio_control', data: 'unmute', action: 'unmute' });
+  tv.server.send(tv.state.tvId, { type: 'audio_control', data: 'unmute', action: 'unmute' });
+  await tv.pass(0);
   expect(useAudioStore.getState().globalMuted).toBe(false);
 });
 
@@ -67,6 +71,17 @@ test('a lock holds over a restart and ends with the word of the dashboard', asyn
   expect(tv.state.isScreenLocked).toBe(true);
   await command('screen_unlock_request', {});
   expect(tv.state.isScreenLocked).toBe(false);
+});
+
+test('a screen that was off learns at its next login whether it is locked', async () => {
+  for (const type of ['screen_lock_request', 'screen_unlock_request']) {
+    tv.loseNetwork();
+    await command(type, {});
+    expect(tv.state.isScreenLocked).toBe(type === 'screen_unlock_request');
+    tv.findNetwork();
+    await tv.pass(60_000);
+    expect(tv.state.isScreenLocked).toBe(type === 'screen_lock_request');
+  }
 });
 
 test('a lock that came on a wrong date holds a screen without network for its week, and not for years', async () => {
@@ -125,7 +140,8 @@ test('the picture stays as the dashboard has turned it, and every connection hea
   tv.server.drop();
   await tv.pass(60_000);
   expect(tv.server.reports.of('orientation_status').count).toBe(count + 2);
-  expect(status()).toMatchObject({ ...turned, dimensions: { width: 1280, height: 720 } });
+  expect(status()).toMatchObject(turned);
+  expect(status()).toHaveProperty('dimensions', { width: 1280, height: 720 });
 });
 
 test('a picture lies on its side no longer than the disk is busy, also without a network', async () => {

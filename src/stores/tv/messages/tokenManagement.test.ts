@@ -20,21 +20,33 @@ async function hear(data: object): Promise<void> {
   // Made-up tokens, which are none to the stand-in, are good enough here.
   tv.device.server.answer(/\/api\/media$/, () => ({ body: [] }));
   tv.device.server.answer(/\/api\/metrics\//, () => ({ body: { success: true } }));
-  tv.state._handleWebSocketMessage({ type: 'tv_code_authenticate', data });
+  tv.server.send(tv.state.tvId, { type: 'tv_code_authenticate', data });
   await tv.pass(MINUTE);
 }
 
 const tokens = (owner: string) => ({ success: true, accessToken: `${owner}.access.token`, userId: owner });
 
-test('tokens are taken under any spelling of this screen’s id, and under another only when it reconnects', async () => {
+test('tokens are taken under any spelling of this screen’s id, and under no other', async () => {
   const { tvId } = tv.state;
-  const otherId = 'tv_11111111-1111-4111-8111-111111111111';
-  await hear({ ...tokens('ana'), tvId: otherId });
+  await hear({ ...tokens('ana'), tvId: 'tv_11111111-1111-4111-8111-111111111111' });
   expect(tv.state.authenticated).toBe(false);
   await hear({ ...tokens('ana'), tvId: ` ${tvId.toUpperCase()} `, screenLocked: true });
-  expect(tv.state).toMatchObject({ authenticated: true, userId: 'ana', isScreenLocked: true });
-  await hear({ ...tokens('ana'), tvId: otherId, isReconnection: true });
-  expect(tv.state).toMatchObject({ authenticated: true, tvId: otherId });
+  expect(tv.state).toMatchObject({ authenticated: true, userId: 'ana', tvId, isScreenLocked: true });
+});
+
+test('a new token that comes alone leaves the screen the one by which it renews its login', async () => {
+  await tv.pair();
+  const { persistenceService } = await import('../../../services/persistenceService');
+  const before = await persistenceService.getAuthData();
+  expect(before?.refreshToken).toBeTruthy();
+  const { tvId, userId } = tv.state;
+  await hear({ ...tokens(userId ?? ''), tvId, refreshToken: null, refreshExpiresAt: null });
+  const { refreshToken, refreshExpiresAt } = before ?? {};
+  expect(await persistenceService.getAuthData()).toMatchObject({
+    token: tv.state.token,
+    refreshToken,
+    refreshExpiresAt,
+  });
 });
 
 test('for half an hour after its last token, a screen takes none of another account', async () => {

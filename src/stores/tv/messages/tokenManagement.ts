@@ -1,17 +1,14 @@
 import { EVENT } from '../../../constants/events';
-import { errorText } from '../../../lib/errorText';
 import { guardedSync } from '../../../lib/guarded';
 import { asRecord, asText, type JsonObject } from '../../../lib/records';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { isValidJwtFormat, readPairingResult } from '../../../services/auth/authTokenResponse';
-import { tvIdentityManager } from '../../../services/identity/tvIdentityManager';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { applyPairingResult } from '../pairing/applyPairingResult';
 import { requestAndShowCode, showPairingCode } from '../pairing/pairingCode';
 import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
-import { normalizeTvId } from '../tvIds';
 import type { HandlerTable } from './handlerTable';
 
 const log = getLogger('auth-handlers');
@@ -21,12 +18,12 @@ const OWNER_PROTECTION_MS = 1_800_000;
 
 /** The two messages by which the server hands a screen its tokens over the socket. */
 export function createTokenHandlers(store: TVStoreApi): HandlerTable {
-  const { getState: get, setState: set } = store;
+  const { getState: get } = store;
 
   return {
     async [EVENT.TV_CODE_AUTHENTICATE](message: IncomingMessage) {
       const data = asRecord(message.data);
-      if (!(await isForThisScreen(data)) || !isFromThisOwner(data)) return;
+      if (!isFromThisOwner(data)) return;
       log.info('Autenticação via código recebida', {
         success: data['success'],
         hasAccessToken: Boolean(data['accessToken']),
@@ -60,27 +57,6 @@ export function createTokenHandlers(store: TVStoreApi): HandlerTable {
     },
   };
 
-  /** A message for another screen is none of ours, unless the server says that it knows this one by that id. */
-  async function isForThisScreen(data: JsonObject): Promise<boolean> {
-    const named = normalizeTvId(data['tvId']);
-    const own = normalizeTvId(get().tvId);
-    if (!named || !own || named === own) return true;
-    const shortened = { received: named.slice(0, 10), own: own.slice(0, 10) };
-    if (data['isReconnection'] !== true) {
-      log.warn('tv_code_authenticate para outro tvId - ignorando', shortened);
-      return false;
-    }
-    log.warn('tvId mismatch em reconexão - sincronizando com servidor', shortened);
-    const received = String(data['tvId']);
-    try {
-      set({ tvId: await tvIdentityManager.syncWithServer(received) });
-    } catch (error) {
-      log.error('Falha ao sincronizar tvId com servidor via manager', { error: errorText(error) });
-      set({ tvId: received });
-    }
-    return true;
-  }
-
   function isFromThisOwner(data: JsonObject): boolean {
     const { authenticated, token, userId, _tokenIssuedAt } = get();
     const isFresh = uptimeMs() - (_tokenIssuedAt ?? -Infinity) < OWNER_PROTECTION_MS;
@@ -101,7 +77,8 @@ export function createTokenHandlers(store: TVStoreApi): HandlerTable {
       log.error('Dados de autenticação incompletos');
       return;
     }
-    await applyPairingResult(store, result, 'handleTvCodeAuthenticate');
+    // At each connection the server greets the screen with the login that it came with.
+    if (result.token !== get().token) await applyPairingResult(store, result, 'handleTvCodeAuthenticate');
     const locked = data['screenLocked'];
     if (typeof locked === 'boolean') get().applyScreenLock(locked);
   }

@@ -147,14 +147,14 @@ test.each([false, true])(
   },
 );
 
-test('a person who asks for a code without a connection is told so, until the next one brings it', async () => {
+test('a person before a screen without a network finds the way to one, and needn’t wait for the next attempt', async () => {
   await tv.start();
   tv.loseNetwork();
-  await tv.pass(1000);
-  await tv.state.generateNewCode();
-  expect(tv.state.codeGenerationError).toBe('WebSocket não conectado. Verifique sua conexão.');
+  await tv.pass(30 * MINUTE);
+  expect(tv.text).toContain('Configurar Wi-Fi');
   tv.findNetwork();
-  await tv.pass(2 * MINUTE);
+  await tv.press('Tentar Novamente');
+  await tv.pass(2000);
   expect(tv.state.codeGenerationError).toBeNull();
   expect(tv.showsGoodCode).toBe(true);
 });

@@ -14,6 +14,8 @@ export function createPairingActions(store: TVStoreApi): PairingActions {
       if (holdsLogin(store.getState())) return;
       if (!connected) {
         service?.pairing.sayThatNetworkIsMissing('WebSocket não conectado. Verifique sua conexão.');
+        // With a connection the code comes by itself.
+        store.getState().requestReconnect('generate_new_code', { cooldownMs: 1000 });
         return;
       }
       log.info('Gerando novo código de pareamento');

@@ -35,7 +35,7 @@ export class PushedPlaylist {
 
   play(medias: readonly Media[]): void {
     this.forgetWaiting();
-    // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
+    // Its owner may have gone while it waited.
     if (!this.store.getState().authenticated) return;
     void guarded(log.error, 'Erro ao aplicar setMedias (debounced)', () => this.engine().setMedias(medias));
   }

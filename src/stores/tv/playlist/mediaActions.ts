@@ -45,5 +45,9 @@ export function createMediaActions(store: TVStoreApi): MediaActions {
     skipToNextCached() {
       return store.getState()._mediaController?.skipToNextCached() ?? false;
     },
+
+    takeFiles(medias) {
+      store.getState()._mediaController?.takeFiles(medias);
+    },
   };
 }

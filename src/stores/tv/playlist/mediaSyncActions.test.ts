@@ -27,11 +27,14 @@ test('a screen that was paired while the server had trouble gets its playlist af
   expect(tv.state.medias).toHaveLength(5);
 });
 
-test('a screen without a network goes on with its playlist', async () => {
+test.each([
+  ['without a network', () => tv.loseNetwork()],
+  ['whose server says in a success that it has failed', () => (tv.server.conditions.failWith = 200)],
+])('a screen %s goes on with its playlist', async (_, strike) => {
   await tv.pair();
   await tv.pass(5000);
   const { medias } = tv.state;
-  tv.loseNetwork();
+  strike();
   await tv.pass(11 * MINUTE);
   expect(medias).toHaveLength(5);
   expect(tv.state.medias).toBe(medias);

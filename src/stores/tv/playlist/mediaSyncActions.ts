@@ -110,7 +110,7 @@ async function takeNewest(store: TVStoreApi): Promise<void> {
   if (!owner) return;
   allowDownloads();
   const medias = await _mediaService.getMedias();
-  // A playlist makes the store "playing", which counts as authenticated: an unpaired screen would get no code.
+  // Its owner may have gone while it came.
   if (ownerOf(get()) !== owner) return;
   await _mediaController.setMedias(medias);
   log.info(`✅ MEDIA_REFRESH: Playlist atualizada da API (${medias.length} mídias)`);

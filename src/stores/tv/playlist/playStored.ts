@@ -4,6 +4,7 @@ import type { Media } from '../../../services/media/Media';
 import { isOnDisk } from '../../../services/media/playability';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { persistenceService } from '../../../services/persistenceService';
+import { itemsToSkip } from '../../../services/restart/ShortLives';
 import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 
@@ -22,6 +23,7 @@ export async function playStored(store: TVStoreApi): Promise<boolean> {
   await guarded(log.error, 'MEDIA_REFRESH FALLBACK: Erro ao carregar cache local', async () => {
     if (!isWanted()) return;
     const place = await persistenceService.getPlaylistPosition();
+    const skipped = await itemsToSkip();
     const newest = await withFiles(await mediaCacheService.getCachedMediaList());
     const lastPlayed = newest.some(isOnDisk) ? [] : await withFiles(await readLastPlayed());
     const medias = newest.length > 0 ? newest : lastPlayed;
@@ -32,7 +34,7 @@ export async function playStored(store: TVStoreApi): Promise<boolean> {
       return;
     }
     log.info(`✅ MEDIA_REFRESH FALLBACK: Carregando ${medias.length} mídias do cache local`);
-    if (place) controller?.startAt(place);
+    controller?.startAt({ mediaId: null, currentMediaIndex: 0, ...place, skipped });
     controller?.resume(lastPlayed);
     await controller?.setMedias(medias);
   });

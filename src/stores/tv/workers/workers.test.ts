@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { current } from '../../../platform/current';
+import { deviceTelemetryService } from '../../../services/deviceTelemetryService';
 import { getLogger } from '../../../services/logging/getLogger';
 import { getLogContext } from '../../../services/logging/logContext';
 import { metricsBatcher } from '../../../services/metricsBatcher';
@@ -28,6 +29,14 @@ afterEach(async () => {
   // What still waits for the disk would wait for ever on a clock that has ended.
   await metricsBatcher.destroy();
   vi.useRealTimers();
+});
+
+test('a start that comes while another runs has its turn: the server may know the screen only since then', async () => {
+  const start = vi.spyOn(deviceTelemetryService, 'start');
+  void startWorkers(useTVStore);
+  void startWorkers(useTVStore);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(start).toHaveBeenCalledTimes(2);
 });
 
 test('what rests for a restart that doesn’t come goes on with the next start', async () => {

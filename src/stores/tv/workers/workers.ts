@@ -1,9 +1,9 @@
 /** Everything that lives as long as the player: each starts, rests and forgets through its one row here. */
 import { guarded } from '../../../lib/guarded';
-import { SingleFlight } from '../../../lib/SingleFlight';
+import { InTurn } from '../../../lib/InTurn';
 import { tokenRefreshServiceLifecycle } from '../../../services/auth/tokenRefreshServiceLifecycle';
 import { continuousLogBatcher } from '../../../services/continuousLogBatcher';
-import { hydrateMaintenanceMode } from '../../../services/deviceControl/maintenanceMode';
+import { exitMaintenanceMode, hydrateMaintenanceMode } from '../../../services/deviceControl/maintenanceMode';
 import { deviceTelemetryService } from '../../../services/deviceTelemetryService';
 import { installGlobalErrorHandler } from '../../../services/globalErrorHandler';
 import { healthCheckService } from '../../../services/HealthCheckService';
@@ -21,6 +21,7 @@ import { batchQueueService } from '../../../services/queue/batchQueueService';
 import { downloadEventQueueService } from '../../../services/queue/downloadEventQueueService';
 import { radioWorker } from '../../../services/radio/radioWorker';
 import { keyStack } from '../../../services/remoteControl/KeyStack';
+import { screen } from '../../../services/screen';
 import { performOTACleanup } from '../../../services/restart/otaCleanup';
 import { scheduledReloadServiceLifecycle } from '../../../services/scheduledReloadServiceLifecycle';
 import { configureResilienceSupervisor } from '../../../services/supervision/recovery/configureResilienceSupervisor';
@@ -45,6 +46,7 @@ import { startRemoteInput } from '../../remoteInput/startRemoteInput';
 import { useUSBPlaylistStore } from '../../usbPlaylistStore';
 import { followAppLifecycle } from './followAppLifecycle';
 import { followAppMode } from './followAppMode';
+import { followKeyStore } from './followKeyStore';
 import { followNetwork } from './followNetwork';
 import { forgetMedia } from './forgetMedia';
 import type { TVStoreApi } from '../state';
@@ -78,7 +80,12 @@ const WORKERS: readonly Worker[] = [
     }),
   },
   { name: 'watchdog nativo', isGuard: true, start: once(ensureNativeWatchdog) },
-  { name: 'janela de manutenção', isGuard: true, start: once(hydrateMaintenanceMode) },
+  {
+    name: 'janela de manutenção',
+    isGuard: true,
+    start: once(hydrateMaintenanceMode),
+    forget: () => exitMaintenanceMode('account_removed'),
+  },
   { ...held('player à frente', kioskGuard), isGuard: true },
   { ...held('player atrás por muito tempo', backgroundDeadmanSwitch), isGuard: true },
   { ...held('lógica congelada', livenessWatchdog), isGuard: true },
@@ -93,6 +100,7 @@ const WORKERS: readonly Worker[] = [
   { name: 'ciclo de vida da conexão', isGuard: true, start: once(followAppLifecycle) },
   { name: 'volta da internet', isGuard: true, start: once(followNetwork) },
   { name: 'estado da rede', isGuard: true, start: once(followNetworkStatus) },
+  { name: 'cofre de segredos', isGuard: true, start: once(followKeyStore) },
   // It outlives the logic that has started it.
   {
     name: 'servidor de envio',
@@ -142,7 +150,8 @@ const WORKERS: readonly Worker[] = [
   { name: 'barra de depuração', rest: () => useDebugStore.getState().reset() },
   {
     name: 'atualização nativa',
-    start: ({ getState }) => getState().connected && void resumePendingNativeUpdate(),
+    // What it finds at its first look is told once, and must not be lost with a restart before the next connection.
+    start: () => screen.canReport && void resumePendingNativeUpdate(),
   },
   {
     name: 'eventos de download',
@@ -209,16 +218,16 @@ function forgetLog(): void {
   buffer.clearBuffer();
 }
 
-const starting = new SingleFlight<void>();
+const starts = new InTurn();
 
 /** The guards, before anything else is done. Never rejects. */
 export function startGuards(store: TVStoreApi): Promise<void> {
   return each('Falha ao iniciar', (worker) => (worker.isGuard ? worker.start : undefined), store);
 }
 
-/** Never rejects. */
+/** Never rejects. Each start counts: some have to tell the server what it would have dropped a moment earlier. */
 export function startWorkers(store: TVStoreApi): Promise<void> {
-  return starting.run(() => each('Falha ao iniciar', ({ start }) => start, store));
+  return starts.run(() => each('Falha ao iniciar', ({ start }) => start, store));
 }
 
 /** Never rejects. What is queued stays stored. */

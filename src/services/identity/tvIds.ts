@@ -1,4 +1,4 @@
-import { isCanonicalGenerated } from '../../services/identity/tvId';
+import { isCanonicalGenerated } from './tvId';
 
 export function normalizeTvId(id: unknown): string {
   return typeof id === 'string' || typeof id === 'number' ? String(id).trim().toLowerCase() : '';

@@ -1,0 +1,49 @@
+/** A television deletes its whole key-value store when it can't open that at once. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { LOCAL_MEDIA_DIR } from '../../services/localUpload/mediaPersister';
+import { Television } from './testing/Television';
+
+const MINUTE = 60_000;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5, 12) });
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined);
+  }
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a paired screen without a network plays on', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(MINUTE);
+  tv.loseNetwork();
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  expect(tv.state).toMatchObject({ authenticated: true });
+  expect(tv.state.medias).toHaveLength(5);
+  expect(tv.shown).toHaveLength(1);
+  await tv.pass(60 * MINUTE);
+  expect(tv.shown).toHaveLength(1);
+});
+
+test('a screen without an account still plays what phones have sent', async () => {
+  const tv = new Television({ isNew: true });
+  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
+  tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
+  await tv.start();
+  await tv.pass(10 * MINUTE);
+  expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  await tv.pass(10 * MINUTE);
+  expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
+  await tv.restart();
+  await tv.pass(10 * MINUTE);
+  expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
+});
