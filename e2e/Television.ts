@@ -32,7 +32,7 @@ export class Television {
     });
     const page = await browser.newPage({ viewport: VIEWPORT });
     if (hasOwnClock) await page.clock.install();
-    await page.goto(simulator.address);
+    await page.goto(simulator.playerAddress);
     const tv = new Television(folder, simulator, browser, page);
     await tv.shows('Como você quer usar este aplicativo?');
     if (!isNew) {
@@ -80,6 +80,12 @@ export class Television {
     return phone;
   }
 
+  /** The whole window that a developer sees, with the television in it. */
+  async openWindow(): Promise<Page> {
+    await this.page.goto(this.simulator.address);
+    return this.page;
+  }
+
   /** What this label says of the element that has it. */
   async reads(label: RegExp): Promise<string> {
     return (await this.page.getByLabel(label).first().textContent({ timeout: 30_000 })) ?? '';
@@ -90,19 +96,23 @@ export class Television {
     await this.page.close({ runBeforeUnload: false });
     await meanwhile();
     this.page = await this.browser.newPage({ viewport: VIEWPORT });
-    await this.page.goto(this.simulator.address);
+    await this.page.goto(this.simulator.playerAddress);
   }
 
   /** The same, recorded from the first moment on. A page of the caller's own can take the player's place. */
   async restartRecorded(html?: string): Promise<{ recording: Recording; startedAt: number }> {
-    const { address } = this.simulator;
+    const { playerAddress: address } = this.simulator;
     await this.page.close({ runBeforeUnload: false });
     this.page = await this.browser.newPage({ viewport: VIEWPORT });
     // Recordings end where the browser changes from one site to another.
     await this.page.goto(new URL('favicon.ico', address).href);
     // Its frames count too, and a television is black before it starts.
-    await this.page.evaluate(() => document.documentElement.replaceChildren());
-    await this.page.evaluate(() => (document.documentElement.style.background = '#000'));
+    await this.page.evaluate(async () => {
+      document.documentElement.replaceChildren();
+      document.documentElement.style.background = '#000';
+      // The first frame has been asked for when the second one begins.
+      for (let frame = 1; frame <= 2; frame++) await new Promise(requestAnimationFrame);
+    });
     const recording = await this.record();
     if (html !== undefined) {
       await this.page.route(address, (route) => route.fulfill({ contentType: 'text/html', body: html }));

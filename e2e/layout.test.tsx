@@ -17,7 +17,6 @@ import {
   makeTextBlock,
   type TextBlock,
 } from '../src/services/layout/editorLayoutEngine';
-import { useOrientationStore } from '../src/stores/orientationStore';
 
 const SENTENCE =
   'Pão de queijo quentinho a cada quinze minutos, todos os dias, até as dez da noite. Venha provar!';
@@ -76,11 +75,6 @@ interface Window {
 function drawnByPlayer(window: Window): string {
   Dimensions.set({ window, screen: window });
   const isUpright = window.height > window.width;
-  // What is drawn into a text sees a store as it began.
-  Object.assign(useOrientationStore.getInitialState(), {
-    isLocked: isUpright,
-    currentOrientation: isUpright ? 'landscape' : 'portrait',
-  });
   const document = emptyLayoutDocument();
   document.variants[isUpright ? 'portrait' : 'landscape'].blocks = blocks;
   const html = renderToStaticMarkup(<LayoutPlayer document={document} />);

@@ -28,8 +28,9 @@ test('a shop without an account sends a picture and a film from a phone, and see
   const phone = await tv.openPhone();
   await sendFrom(phone, 'README.md');
   await phone.getByText('Formato não suportado').waitFor();
-  await phone.getByLabel(/^Foto ou vídeo/).setInputFiles(PICTURE);
-  await phone.getByRole('button', { name: 'Enviar' }).click();
+  // Phones load a page anew that was out of sight for a while.
+  await phone.reload();
+  await sendFrom(phone, PICTURE);
   await phone.getByText('Mídia enviada!').waitFor();
   await tv.shows('Mídia recebida!');
   // "Enviar outra mídia" has the focus.

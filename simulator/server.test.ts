@@ -55,7 +55,7 @@ function openSocket(address: string, origin?: string): Promise<'open' | 'refused
 }
 
 it('serves the player, which reads first which television it is on', async () => {
-  const page = await get('/');
+  const page = await get('/player');
   expect(page.status).toBe(200);
   expect(page.body).toMatch(/<head><script>.*simulatedDevice.*<\/script><\/head><body>player/s);
   expect((await get('/app.js')).body).toBe('play()');
@@ -64,7 +64,7 @@ it('serves the player, which reads first which television it is on', async () =>
 
 it('plays the service at its public names', async () => {
   const { body } = await get('/host/api.quenvaris.com/api/server/time');
-  expect(JSON.parse(body)).toMatchObject({ timezone: 'UTC' });
+  expect(JSON.parse(body)).toMatchObject({ timestamp: expect.any(Number) as number });
   const upload = await fetch(
     new URL('/host/api.quenvaris.com/api/metrics/tv/unpaired/logs/batch', simulator.address),
     { method: 'POST', body: JSON.stringify({ logs: ['one', 'two'] }) },

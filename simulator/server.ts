@@ -11,7 +11,7 @@ import { EntryFolder } from './device/EntryFolder';
 import { holdFolder } from './holdFolder';
 import { isLocal, reply, toRequest } from './nodeHttp';
 import { answerElsewhere, takeOverScript } from './oneWindow';
-import { servePage } from './servePage';
+import { PLAYER, servePage, serveTelevision } from './servePage';
 import { ConnectionRefused, failure } from './service/answers';
 import { StandIn } from './service/StandIn';
 
@@ -29,8 +29,10 @@ export interface SimulatorOptions {
 }
 
 export interface Simulator {
-  /** Where the player's page is, ending in "/". */
+  /** Where the television is, ending in "/". */
   readonly address: string;
+  /** The player alone, as large as the window. */
+  readonly playerAddress: string;
   readonly standIn: StandIn;
   close(): Promise<void>;
 }
@@ -67,7 +69,8 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     if (pathname.startsWith('/host/')) return standIn.handleHttp(toPublicRequest(request));
     if (pathname.startsWith('/files/')) return serveDeviceFile(device, request);
     if (/^\/dashboard(\/|$)/.test(pathname)) return answerDashboard({ device, service: standIn }, request);
-    if (pathname === '/') device.logic.start();
+    if (pathname === '/') return serveTelevision(request);
+    if (pathname === PLAYER) device.logic.start();
     return (
       answerElsewhere(request) ?? servePage(pageFolder, factsScript(device.facts) + takeOverScript, request)
     );
@@ -109,7 +112,7 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
       server.close(() => resolve());
       for (const socket of connections) socket.destroy();
     });
-  return { address, standIn, close };
+  return { address, playerAddress: new URL(PLAYER, address).href, standIn, close };
 }
 
 /** The request as the player addressed it: `/host/NAME/PATH` stands for `https://NAME/PATH`. */

@@ -17,9 +17,9 @@ export interface Simulated {
  * 2. beside it a `definePage`, which says what the page shows and what it can have done;
  * 3. a row in the table of `pages.ts`, under the folder's name.
  *
- * No page needs a script of its own. `page.js` sends a form with `data-order="NAME"` as the order of that name, and
- * keeps every element with `data-show="FIELD"` at that field of what `describe` gives: a text, a list, the choice of a
- * `select`, or the address of a picture.
+ * No page needs a script of its own. `page.js` sends a form with `data-order="NAME"` as the order of that name, says
+ * `data-failure` when that reached nobody, and keeps every element with `data-show="FIELD"` at that field of what
+ * `describe` gives: a text, a list, the choice of a `select`, or the address of a picture.
  */
 export interface Page {
   /** Leads to the page from all the others. */

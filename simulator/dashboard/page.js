@@ -62,7 +62,7 @@ async function refresh() {
 }
 
 for (const form of document.querySelectorAll('form[data-order]')) {
-  onSubmit(form, (fields) => order(form.dataset.order, fields));
+  onSubmit(form, (fields) => order(form.dataset.order, fields, form.dataset.failure));
 }
 
 async function keepFresh() {

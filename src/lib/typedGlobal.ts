@@ -26,12 +26,8 @@ interface DebugEntryPoints {
 }
 
 interface Handles extends DebugEntryPoints {
-  orientationChangeHandler: (orientation: string) => unknown;
-  /** A snapshot of the central store's state. */
-  tvStore: unknown;
-  /** Each ends the error listener of an earlier load of its store. */
+  /** Ends the error listener of an earlier load of the store. */
   __audioStoreUnsubscribe: () => void;
-  __settingsStoreUnsubscribe: () => void;
   openSystemSettings: () => Promise<boolean>;
 }
 

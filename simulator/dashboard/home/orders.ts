@@ -8,7 +8,9 @@ const Seconds = v.pipe(v.number(), v.integer(), v.minValue(1));
 const ConditionsSchema = v.strictObject({
   reachability: v.picklist(REACHABILITIES),
   delayMs: v.pipe(v.number(), v.minValue(0)),
-  failWith: v.nullable(v.pipe(v.number(), v.integer(), v.minValue(400), v.maxValue(599))),
+  failWith: v.nullable(
+    v.union([v.literal(200), v.pipe(v.number(), v.integer(), v.minValue(400), v.maxValue(599))]),
+  ),
   throttleS: v.nullable(Seconds),
   mediaTrouble: v.picklist(MEDIA_TROUBLES),
   troubledFile: v.nullable(v.string()),

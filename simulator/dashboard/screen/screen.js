@@ -14,5 +14,5 @@ onSubmit(document.getElementById('window'), ({ size }) => {
   }
   // Nobody can change the size of a tab.
   if (menubar.visible) television.close();
-  open('/', NAME, shape);
+  open('/player', NAME, shape);
 });

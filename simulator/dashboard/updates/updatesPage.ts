@@ -103,9 +103,11 @@ function publishPackage(
     versionCode,
     abi: fault === 'abi' ? 'x86_64' : 'universal',
     url: HOST + path,
+    md5: null,
     sha256: fault === 'digest' ? '0'.repeat(64) : createHash('sha256').update(file).digest('hex'),
     signatureSha256: fault === 'offeredCertificate' ? FOREIGN_CERTIFICATE : '',
     sizeBytes: file.length + (fault === 'size' ? 1 : 0),
-    installMethod,
+    // The catalogue's default, which is silent where the television can be.
+    installMethod: installMethod === 'silent' ? 'auto' : installMethod,
   };
 }

@@ -32,6 +32,7 @@ export const usbPage = definePage({
       case 'pull':
         return usb.pull(order.stick);
       case 'shake':
+        if (!usb.connected().some(({ label }) => label === order.stick)) return false;
         // Ends early when the simulator does.
         usb.shake(order.stick).catch(() => undefined);
         return true;
