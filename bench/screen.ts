@@ -75,6 +75,8 @@ async function startFigures(): Promise<Figure[]> {
 }
 
 async function toFirstPicture(tv: Television, files: string[], html?: string): Promise<number> {
+  // A television takes starts that end as soon as these for a fault, and leaves the opening picture out.
+  await rm(path.join(tv.folder, 'storage', '@quenvaris%3Ashort_lives'), { force: true });
   const { recording, startedAt } = await tv.restartRecorded(html);
   await sleep(START_MS);
   const first = (await recording.stop(files)).find(({ file }) => file !== null);
