@@ -1,3 +1,5 @@
+import { availableParallelism } from 'node:os';
+
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
@@ -8,9 +10,7 @@ export default defineConfig({
     include: ['e2e/**/*.test.{ts,tsx}'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // The journeys share one machine's attention: side by side they would time each other out.
-    fileParallelism: false,
-    // They run in real time: a pause of the machine spoils one, a fault spoils it every time.
-    retry: 2,
+    // Each has a browser, a television and a service of its own, in real time: more at once would time each other out.
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2.5)),
   },
 });
