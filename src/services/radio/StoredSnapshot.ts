@@ -1,6 +1,6 @@
 import { InTurn } from '../../lib/InTurn';
 import { device, type KeyValueStore } from '../../platform';
-import { safeJsonParse } from '../logging/safeJsonParse';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import { type RadioSnapshot, snapshotSchema } from './programme';
 
 export const NO_PROGRAMME: RadioSnapshot = { version: null, config: null, audios: [], index: {} };

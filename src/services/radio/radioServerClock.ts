@@ -2,6 +2,7 @@
 import { getLogger } from '../logging/getLogger';
 import { serverClock } from '../serverClock';
 
+/** @public For whoever has asked the server himself. */
 export { computeOffset } from '../serverClock';
 
 const log = getLogger('radio-server-clock');

@@ -1,5 +1,5 @@
 import { uptimeMs } from '../../../lib/Stopwatch';
-import type { RadioMetricsDelta } from './radioMetricsReporter';
+import type { RadioMetricsDelta } from './RadioMetricsDelta';
 
 /** The player stood still for longer: nobody knows what was heard. */
 const LONGEST_TICK_SEC = 300;

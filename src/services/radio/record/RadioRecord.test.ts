@@ -4,7 +4,8 @@ import { createMemoryDevice } from '../../../platform/memory';
 import type { HealthEvent } from '../../telemetry/healthEventBatcher';
 import type { MediaMetricEvent } from '../../metricsBatcher';
 import { localDay } from './RadioMetricsAccumulator';
-import { type RadioMetricsDelta, postRadioDelta } from './radioMetricsReporter';
+import type { RadioMetricsDelta } from './RadioMetricsDelta';
+import { postRadioDelta } from './radioMetricsReporter';
 import { RadioRecord } from './RadioRecord';
 
 const SECOND = 1000;

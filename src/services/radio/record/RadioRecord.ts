@@ -6,19 +6,15 @@ import { inTime } from '../../../lib/inTime';
 import { SingleFlight } from '../../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import { safeJsonParse } from '../../logging/safeJsonParse';
 import { metricsBatcher, type MetricsBatcher } from '../../metricsBatcher';
 import { GatheredWrites } from '../../persistence/GatheredWrites';
+import { safeJsonParse } from '../../persistence/safeJsonParse';
 import { getCurrentTime } from '../../serverClock';
 import { healthEventBatcher, type HealthEventBatcher } from '../../telemetry/healthEventBatcher';
 import type { RadioTelemetry } from '../programme';
 import { RadioMetricsAccumulator } from './RadioMetricsAccumulator';
-import {
-  flushRadioMetrics,
-  postRadioDelta,
-  type RadioMetricsDelta,
-  radioMetricsDeltaSchema,
-} from './radioMetricsReporter';
+import { type RadioMetricsDelta, radioMetricsDeltaSchema } from './RadioMetricsDelta';
+import { flushRadioMetrics, postRadioDelta } from './radioMetricsReporter';
 import { accumulateMetric, forwardToHealth, forwardToMetrics } from './radioTelemetryForwarding';
 
 const log = getLogger('radio-player');

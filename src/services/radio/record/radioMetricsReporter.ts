@@ -1,27 +1,11 @@
-import * as v from 'valibot';
-
 import { errorText } from '../../../lib/errorText';
 import { httpService, type HttpService } from '../../http/httpService';
 import { getLogger } from '../../logging/getLogger';
 import { type Screen, screen } from '../../screen';
 import type { RadioMetricsAccumulator } from './RadioMetricsAccumulator';
+import type { RadioMetricsDelta } from './RadioMetricsDelta';
 
 const log = getLogger('radio-metrics-reporter');
-
-/** What the radio has done on one day, since the last that the server has heard of it. */
-export const radioMetricsDeltaSchema = v.object({
-  /** "YYYY-MM-DD" */
-  day: v.string(),
-  onAirSec: v.number(),
-  silenceSec: v.number(),
-  plays: v.number(),
-  interleaves: v.number(),
-  skips: v.number(),
-  restarts: v.number(),
-  perAudio: v.array(v.object({ audioId: v.string(), plays: v.number(), onAirSec: v.number() })),
-});
-
-export type RadioMetricsDelta = v.InferOutput<typeof radioMetricsDeltaSchema>;
 
 /** Gives how many days the server has taken. Never rejects: the others stay in the accumulator. */
 export async function flushRadioMetrics(

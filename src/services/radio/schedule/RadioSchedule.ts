@@ -14,7 +14,7 @@ export interface SilenceWindow extends TimeWindow {
   weekdays: readonly number[];
 }
 
-export type SpotFrequency = { everyMinutes: number } | { everyNSongs: number };
+type SpotFrequency = { everyMinutes: number } | { everyNSongs: number };
 
 export interface RadioScheduleEntry {
   audioId: string;
