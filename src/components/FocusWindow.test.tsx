@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import { cleanup, render } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { FocusableButton } from './FocusableButton';
 import { FocusWindow } from './FocusWindow';
-import { remote } from './testing/reactNative';
+import { giveFocus, remote } from './testing/reactNative';
 
 // A television gives the focus to whoever asks for it, seen or not.
 vi.mock('react-native', () => import('./testing/reactNative'));
@@ -12,8 +12,8 @@ vi.mock('../platform/views/FocusableView', () => import('../platform/views/Focus
 
 afterEach(cleanup);
 
-const Button = ({ name }: { name: string }) => (
-  <FocusableButton label={name} hasTVPreferredFocus onPress={() => undefined}>
+const Button = ({ name, isFirst = true }: { name: string; isFirst?: boolean }) => (
+  <FocusableButton label={name} hasTVPreferredFocus={isFirst} onPress={() => undefined}>
     {name}
   </FocusableButton>
 );
@@ -48,4 +48,27 @@ test('nothing under a window takes the focus from it, and gets it back when the 
   expect(focused()).toBe('window');
   rerender(page(0));
   expect(focused()).toBe('screen');
+});
+
+test('a closed window gives the focus back to the button that opened it', () => {
+  const page = (hasWindow: boolean) => (
+    <>
+      <Button name="first" />
+      <Button name="opener" isFirst={false} />
+      <Button name="last" isFirst={false} />
+      {hasWindow ? (
+        <FocusWindow>
+          <Button name="window" />
+        </FocusWindow>
+      ) : null}
+    </>
+  );
+  const { rerender } = render(page(false));
+  for (const name of ['opener', 'last', 'first']) {
+    act(() => giveFocus(screen.getByRole('button', { name })));
+    rerender(page(true));
+    expect(focused()).toBe('window');
+    rerender(page(false));
+    expect(focused()).toBe(name);
+  }
 });

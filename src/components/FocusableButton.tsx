@@ -43,6 +43,9 @@ export function FocusableButton({
   const styles = useFittedStyles(createStyles);
   const [isFocused, setFocused] = useState(false);
   const isCovered = useIsCovered();
+  /** A window has taken the focus from it: closed, it gives it back. Else the next OK would press something else. */
+  const [isAwaitingFocus, setAwaitingFocus] = useState(false);
+  if (isCovered && isFocused && !isAwaitingFocus) setAwaitingFocus(true);
   useAsVisibleControl();
 
   return (
@@ -54,7 +57,7 @@ export function FocusableButton({
       // With the focus on it, it only rests: the system would leave the focus nowhere, or on a button that doesn't show it.
       disabled={isDisabled && !isFocused}
       isFocusable={!isCovered}
-      hasTVPreferredFocus={hasTVPreferredFocus && !isCovered}
+      hasTVPreferredFocus={!isCovered && (hasTVPreferredFocus || isAwaitingFocus)}
       neighbours={neighbours}
       onPress={() => {
         if (!isDisabled) onPress();
@@ -63,7 +66,10 @@ export function FocusableButton({
         setFocused(true);
         onFocus?.();
       }}
-      onBlur={() => setFocused(false)}
+      onBlur={() => {
+        setFocused(false);
+        if (!isCovered) setAwaitingFocus(false);
+      }}
       style={[styles.button, style, isFocused && [styles.focused, focusedStyle]]}
     >
       {typeof children === 'function' ? children(isFocused) : children}

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { ImageView } from '../../platform/views';
-import type { USBMediaFile } from '../../services/usb/usbServices';
+import { type USBMediaFile, versionOf } from '../../services/usb/usbServices';
 import { FittedText } from '../FittedText';
 
 /** On a television, whose screen has half as many of these units as it has lines. */
@@ -50,6 +50,7 @@ export const USBMediaItem = memo(function USBMediaItem({
         {thumbnail ? (
           <ImageView
             source={thumbnail}
+            version={versionOf(media)}
             fit="cover"
             recyclingKey={thumbnail}
             style={StyleSheet.absoluteFill}
@@ -71,7 +72,7 @@ export const USBMediaItem = memo(function USBMediaItem({
   );
 });
 
-export function formatSize(bytes: number): string {
+function formatSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
   if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(1)} KB`;
   return `${(bytes / 1024 ** 2).toFixed(1)} MB`;

@@ -39,6 +39,7 @@ export const USBMediaPlayer = memo(function USBMediaPlayer({ onPicture }: USBMed
       media={slide}
       imageDurationSeconds={USB_IMAGE_DURATION_SECONDS}
       active={isActive}
+      isReplaceable
       onAdvance={() => {
         nextMedia();
         round.onTurnOver();

@@ -60,7 +60,7 @@ export interface TelevisionEvents {
 
 export type DeviceEvents = NativeServiceEvents & TelevisionEvents;
 
-export interface DownloadOrder {
+interface DownloadOrder {
   url: string;
   to: string;
   headers: Readonly<Record<string, string>>;
@@ -70,7 +70,7 @@ export interface DownloadOrder {
 }
 
 /** What a page asks of the device process. Everything that goes in and comes back is JSON. */
-export interface DeviceOperations extends NativeCalls {
+interface DeviceOperations extends NativeCalls {
   'storage.get'(key: string): Promise<string | null>;
   'storage.keys'(): Promise<string[]>;
   'storage.getMany'(keys: readonly string[]): Promise<[key: string, value: string][]>;

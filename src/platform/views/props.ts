@@ -17,8 +17,11 @@ export interface ImageViewProps {
   recyclingKey?: string;
   /** Of a file whose content can be replaced: decoded pictures wait for their next showing, under their address. */
   version?: string;
-  /** Where a decoded picture may wait for its next showing; the default is "disk". */
-  cachePolicy?: 'disk' | 'memory-disk';
+  /**
+   * Where a decoded picture may wait for its next showing; the default is "disk". It stays there when its file is
+   * replaced: without a `version` that tells of that, "none".
+   */
+  cachePolicy?: 'none' | 'disk' | 'memory-disk';
   /** In which it appears once it is loaded; the default is at once. */
   fadeInMs?: number;
   accessibilityLabel?: string;
