@@ -19,6 +19,9 @@ interface Transfer {
 
 type Progress = (written: number, total: number) => void;
 
+/** When all has come, the platform still reads a large film for its MD5. */
+const LONGEST_CHECK_MS = 600_000;
+
 /** Ends a transfer of the platform's that stands still or isn't wanted any more. */
 export function download(request: DownloadRequest): Promise<DownloadResult> {
   const { idleTimeoutMs = DOWNLOAD_IDLE_TIMEOUT_MS, signal, onProgress } = request;
@@ -27,14 +30,14 @@ export function download(request: DownloadRequest): Promise<DownloadResult> {
       reject(error);
       transfer.cancel();
     };
-    const startTimer = () => setTimeout(() => giveUp(idleTimeoutError(idleTimeoutMs)), idleTimeoutMs);
+    const startTimer = (ms = idleTimeoutMs) => setTimeout(() => giveUp(idleTimeoutError(ms)), ms);
     const abort = () => giveUp(new Error('Download aborted'));
 
     const start = request.resume ? continueFile : replaceFile;
     // It may throw, and then there is nothing to wait for.
     const transfer = start(request, (written, total) => {
       clearTimeout(timer);
-      timer = startTimer();
+      timer = startTimer(written === total ? LONGEST_CHECK_MS : idleTimeoutMs);
       onProgress?.(written, total < 0 ? null : total);
     });
     let timer = startTimer();
@@ -51,9 +54,13 @@ export function download(request: DownloadRequest): Promise<DownloadResult> {
 const TRANSFERS = `${FileSystem.cacheDirectory}transfers/`;
 let cleaning: Promise<void> | undefined;
 
-/** What an earlier run left there only takes space. The system may have emptied the whole cache since. */
+/** What an earlier run left there only takes space, and can be as large as a film. */
+export const removeLeftOvers = (): Promise<void> =>
+  (cleaning ??= FileSystem.deleteAsync(TRANSFERS, { idempotent: true }).catch(() => undefined));
+
+/** The system may have emptied the whole cache since the last time. */
 async function prepareTransfers(): Promise<void> {
-  await (cleaning ??= FileSystem.deleteAsync(TRANSFERS, { idempotent: true }).catch(() => undefined));
+  await removeLeftOvers();
   await FileSystem.makeDirectoryAsync(TRANSFERS, { intermediates: true });
 }
 

@@ -5,7 +5,7 @@ import * as FileSystem from 'expo-file-system/legacy';
 import { toHex } from '../../lib/toHex';
 import type { Files } from '../files';
 import { answerOf } from './answerOf';
-import { download } from './download';
+import { download, removeLeftOvers } from './download';
 
 /** The digest needs the whole file in memory, of which a television has little. */
 const LARGEST_DIGEST_BYTES = 32 * 1024 ** 2;
@@ -40,7 +40,11 @@ export const androidFiles: Files = {
     const digesting = file.bytes().then((bytes) => digest(CryptoDigestAlgorithm.SHA256, bytes));
     return toHex(new Uint8Array(await answerOf('sha256', digesting, DIGEST_TIMEOUT_MS)));
   },
-  freeSpace: () => answerOf('freeSpace', FileSystem.getFreeDiskStorageAsync()),
+  freeSpace: () =>
+    answerOf(
+      'freeSpace',
+      removeLeftOvers().then(() => FileSystem.getFreeDiskStorageAsync()),
+    ),
   totalSpace: () => answerOf('totalSpace', FileSystem.getTotalDiskCapacityAsync()),
   download,
 };

@@ -19,6 +19,8 @@ const androidWifi: Wifi = {
   isEnabled: () => answerOf('isWifiEnabled', WifiManager.isEnabled()),
   setEnabled: (enabled) => WifiManager.setEnabled(enabled),
   async rescan() {
+    // Fails on a television without Wi-Fi, where the module's scan would end the whole process.
+    await answerOf('isWifiEnabled', WifiManager.isEnabled());
     // Refused, it answers with a sentence.
     const answer: unknown = await answerOf('rescan', WifiManager.reScanAndLoadWifiList());
     return Array.isArray(answer) ? answer : null;

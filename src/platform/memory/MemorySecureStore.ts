@@ -1,5 +1,6 @@
 import type { SecureStore } from '../storage';
 import { Breakable } from './Breakable';
+import type { MemoryDisk } from './MemoryDisk';
 import type { Power } from './Power';
 import type { Thread } from './Thread';
 
@@ -10,18 +11,22 @@ const TRAITS = { limitMs: 5000 };
 export class MemorySecureStore extends Breakable<'get' | 'set' | 'delete'> implements SecureStore {
   /** False removes the store from the device: every call but `isAvailable` then rejects. */
   isPresent = true;
+  /** What a full disk hasn't taken: nobody is told, and it goes with the process unless a later secret is written. */
+  private readonly unwritten = new Map<string, string>();
 
   constructor(
     power: Power,
     thread: Thread,
     /** What is stored, for a test to look at and to change behind the player's back. */
-    readonly entries = new Map<string, string>(),
+    readonly entries: Map<string, string>,
+    private readonly disk: Pick<MemoryDisk, 'freeSpace'>,
   ) {
     super(power, thread);
   }
 
   empty(): void {
     this.entries.clear();
+    this.unwritten.clear();
     this.heal();
   }
 
@@ -33,7 +38,7 @@ export class MemorySecureStore extends Breakable<'get' | 'set' | 'delete'> imple
   get(key: string): Promise<string | null> {
     const find = () => {
       this.requirePresence();
-      return this.entries.get(key) ?? null;
+      return this.unwritten.get(key) ?? this.entries.get(key) ?? null;
     };
     return this.read('get', key, find, TRAITS);
   }
@@ -44,7 +49,10 @@ export class MemorySecureStore extends Breakable<'get' | 'set' | 'delete'> imple
       if (Buffer.byteLength(value) > MAX_VALUE_BYTES) {
         throw new Error(`A secret has at most ${MAX_VALUE_BYTES} bytes`);
       }
-      this.entries.set(key, value);
+      this.unwritten.set(key, value);
+      if (this.disk.freeSpace === 0) return;
+      this.unwritten.forEach((text, each) => this.entries.set(each, text));
+      this.unwritten.clear();
     };
     return this.write('set', key, store, TRAITS);
   }
@@ -52,6 +60,9 @@ export class MemorySecureStore extends Breakable<'get' | 'set' | 'delete'> imple
   delete(key: string): Promise<void> {
     const remove = () => {
       this.requirePresence();
+      this.unwritten.delete(key);
+      // A full disk has no room for the list without it.
+      if (this.entries.has(key) && this.disk.freeSpace === 0) throw new Error('Could not delete the item');
       this.entries.delete(key);
     };
     return this.write('delete', key, remove, TRAITS);

@@ -88,9 +88,9 @@ export class ModuleVideoPlayer implements ModulePlayer {
     this.ask(() => this.want(false));
   }
 
-  /** Nobody can see it any more. One that still loads isn't held up by that. */
+  /** Nobody can see it any more. One that still loads won't play then, either. */
   leaveScreen(): void {
-    if (this.playing) this.want(false);
+    this.want(false);
   }
 
   release(): void {

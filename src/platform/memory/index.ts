@@ -120,12 +120,14 @@ export class MemoryDevice implements Device {
     Object.assign(this.build, build);
     Object.assign(this.hardware, hardware);
     this.storage = new MemoryKeyValueStore(this.power, this.storageThread, new Map(contents?.storage));
+    const disk = new MemoryDisk(contents?.disk);
     this.secureStorage = new MemorySecureStore(
       this.power,
       this.sharedThread,
       new Map(contents?.secureStorage),
+      disk,
     );
-    this.files = new MemoryFiles(this.power, this.sharedThread, this.server, new MemoryDisk(contents?.disk));
+    this.files = new MemoryFiles(this.power, this.sharedThread, this.server, disk);
     this.videoFrames = new MemoryVideoFrames(this.power, this.files);
   }
 
