@@ -17,6 +17,37 @@ const LAYERS = [
 /** Only the device layer knows which device it is; everything else asks it. */
 const DEVICE_MODULES = ['expo', 'expo-*', '@react-native-async-storage/*', '@react-native-community/*'];
 
+/** What the player uses beside the language. Look whether a television has it before you add to it: Node.js has more. */
+const TELEVISION_GLOBALS = [
+  'AbortController',
+  'AbortSignal',
+  'FormData',
+  'TextEncoder',
+  'URL',
+  'atob',
+  'clearInterval',
+  'clearTimeout',
+  'console',
+  'performance',
+  'queueMicrotask',
+  'requestAnimationFrame',
+  'setInterval',
+  'setTimeout',
+];
+/** What it has only for the device layer. */
+const DEVICE_GLOBALS = ['ErrorUtils', 'HermesInternal', 'WebSocket', 'XMLHttpRequest'];
+/** What a television's `Intl` lacks. */
+const MISSING_FORMATS = [
+  'DisplayNames',
+  'ListFormat',
+  'Locale',
+  'PluralRules',
+  'RelativeTimeFormat',
+  'Segmenter',
+];
+
+const readonly = (names) => Object.fromEntries(names.map((name) => [name, 'readonly']));
+
 function layerRule(layer) {
   const higher = LAYERS.slice(LAYERS.indexOf(layer) + 1);
   const patterns = [];
@@ -64,9 +95,24 @@ export default tseslint.config(
   },
   {
     files: ['src/**/*.{ts,tsx}'],
-    ignores: ['src/platform/**', '**/testing/**', '**/*.test.{ts,tsx}'],
+    ignores: [
+      'src/platform/{browser,memory}/**',
+      'src/platform/views/VideoView.tsx',
+      '**/testing/**',
+      '**/*.test.{ts,tsx}',
+    ],
+    languageOptions: {
+      // Without the page's types, which would count as there.
+      parserOptions: { lib: ['es2022'] },
+      globals: readonly(TELEVISION_GLOBALS),
+    },
     rules: {
-      'no-restricted-globals': ['error', 'window', 'document', 'localStorage', 'fetch', 'WebSocket'],
+      'no-undef': 'error',
+      'no-restricted-properties': [
+        'error',
+        ...MISSING_FORMATS.map((property) => ({ object: 'Intl', property, message: 'Televisions lack it.' })),
+      ],
     },
   },
+  { files: ['src/platform/**/*.{ts,tsx}'], languageOptions: { globals: readonly(DEVICE_GLOBALS) } },
 );

@@ -5,6 +5,7 @@ import path from 'node:path';
 import { giveUp, root, run } from './setup.mjs';
 
 export const pageFolder = path.join(root, 'dist', 'web');
+const logicFolder = path.join(root, 'dist', 'logic');
 
 /** Has the tools ask nothing, neither of a person nor of the network. */
 export const OFFLINE = { CI: '1', EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' };
@@ -31,14 +32,25 @@ function sourceHash() {
 
 /** Builds the player's page for a browser, unless the one that is there is made of the same source. */
 export function buildPage() {
-  const stamp = path.join(pageFolder, 'source-hash');
+  buildAnew(pageFolder, 'web', () => {
+    bringFont(pageFolder);
+    // As a television's window, which is black before the player has drawn anything.
+    addToHead(pageFolder, '<style>html { background: #000 }</style>');
+  });
+}
+
+/** The same for a television's logic, which any engine can read. */
+export function buildLogic() {
+  buildAnew(logicFolder, 'android', () => undefined, ['--no-bytecode']);
+}
+
+function buildAnew(folder, platform, complete, options) {
+  const stamp = path.join(folder, 'source-hash');
   const hash = sourceHash();
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === hash) return;
-  console.log('Building the page...');
-  if (exportBundle('web', pageFolder) !== 0) giveUp('The page could not be built: the reason stands above.');
-  bringFont(pageFolder);
-  // As a television's window, which is black before the player has drawn anything.
-  addToHead(pageFolder, '<style>html { background: #000 }</style>');
+  console.log(`Building for ${platform}...`);
+  if (exportBundle(platform, folder, options) !== 0) giveUp('That failed: the reason stands above.');
+  complete();
   writeFileSync(stamp, hash);
 }
 
@@ -60,6 +72,6 @@ function addToHead(folder, html) {
 }
 
 /** Has the bundler write a platform's bundle into a folder; gives its exit code. */
-export function exportBundle(platform, folder) {
-  return run('expo', ['export', '--platform', platform, '--output-dir', folder], OFFLINE);
+export function exportBundle(platform, folder, options = []) {
+  return run('expo', ['export', '--platform', platform, '--output-dir', folder, ...options], OFFLINE);
 }

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { checkPackage } from './package.mjs';
-import { buildPage, exportBundle } from './page.mjs';
+import { buildLogic, buildPage, exportBundle } from './page.mjs';
 import { ensureChromium, ensurePackages, giveUp, root, run } from './setup.mjs';
 
 const STEPS = {
@@ -14,8 +14,10 @@ const STEPS = {
   bundle: () => exportBundle('android', path.join(root, 'dist', 'android')),
   package: checkPackage,
   page: buildPage,
+  logic: buildLogic,
   journeys() {
     buildPage();
+    buildLogic();
     return run('vitest', ['run', '--config', 'e2e/vitest.config.ts'], { CHROMIUM: ensureChromium() });
   },
 };

@@ -4,6 +4,7 @@ import type { Socket } from './transport';
 export function openWebSocket(url: string): Socket {
   const inner = new WebSocket(url);
   let isLetGo = false;
+  let hasFailed = false;
   const socket: Socket = {
     get readyState() {
       return inner.readyState;
@@ -24,7 +25,13 @@ export function openWebSocket(url: string): Socket {
     else socket.onopen?.(event);
   };
   inner.onmessage = (event) => socket.onmessage?.(event);
-  inner.onerror = (event) => socket.onerror?.(event);
-  inner.onclose = (event) => socket.onclose?.(event);
+  inner.onerror = () => {
+    hasFailed = true;
+  };
+  inner.onclose = (event) => {
+    // A television gives the reason only here, at once after the error.
+    if (hasFailed) socket.onerror?.({ type: 'error', message: event.reason || 'Connection failed' });
+    socket.onclose?.(event);
+  };
   return socket;
 }

@@ -6,7 +6,7 @@ export interface VideoBuffering {
 
 export type VideoStatus = 'idle' | 'loading' | 'readyToPlay' | 'error';
 
-export interface VideoTrack {
+interface VideoTrack {
   isSupported: boolean;
 }
 

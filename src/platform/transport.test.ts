@@ -64,3 +64,17 @@ it('closes a connection that opens although it was let go, as those of televisio
   expect(inner.close).toHaveBeenCalledTimes(2);
   expect(socket.onopen).not.toHaveBeenCalled();
 });
+
+it('tells with an error why a connection failed, which televisions only say with its end', () => {
+  const inner = { onerror: (_event: unknown) => {}, onclose: (_event: unknown) => {} };
+  vi.stubGlobal('WebSocket', function open() {
+    return inner;
+  });
+  const socket: Socket = openWebSocket('wss://api.example/ws');
+  const told: unknown[] = [];
+  socket.onerror = (event) => told.push(event);
+  socket.onclose = ({ code }) => told.push(code);
+  inner.onerror({ type: 'error' });
+  inner.onclose({ code: 1006, reason: 'Unable to resolve host' });
+  expect(told).toEqual([{ type: 'error', message: 'Unable to resolve host' }, 1006]);
+});
