@@ -5,12 +5,14 @@ import { create } from 'zustand';
 import { EVENT } from '../constants/events';
 import { errorText } from '../lib/errorText';
 import { guarded } from '../lib/guarded';
+import { InTurn } from '../lib/InTurn';
 import { keepTrying } from '../lib/keepTrying';
 import { SingleFlight } from '../lib/SingleFlight';
 import { sleep } from '../lib/sleep';
 import { device, type WindowSize } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
-import { safeJsonParse } from '../services/logging/safeJsonParse';
+import { safeJsonParse } from '../services/persistence/safeJsonParse';
+import { TextFile } from '../services/persistence/TextFile';
 import { screen } from '../services/screen';
 
 const log = getLogger('orientation-store');
@@ -21,6 +23,9 @@ const CHANGE_MS = 500;
 /** Until a disk that couldn't tell how the picture is turned is asked again. */
 const RETRY = { baseMs: 10_000, maxMs: 600_000, isLater: true };
 const retrying = new SingleFlight<boolean>();
+/** For the day when the key-value store is gone: some televisions delete one that they can't open at once. */
+const copy = new TextFile('quenvaris-orientation.json');
+const copyTurns = new InTurn();
 
 const SUPPORTED = ['portrait', 'landscape', 'portrait_inverted', 'landscape_inverted'] as const;
 
@@ -80,11 +85,14 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
       set({ phase: 'loading' });
       try {
         const text = await device.storage.get(STORAGE_KEY);
-        const stored = text === null ? null : safeJsonParse(text, null, PreferencesSchema);
+        const stored = parse(text);
         set({
           phase: 'ready',
           ...(stored?.isLocked && { currentOrientation: stored.orientation, isLocked: true }),
         });
+        // Nobody waits for the disk, which may be busy.
+        if (text !== null) void keepCopy(text);
+        else void recover();
       } catch (error) {
         log.error('Erro ao carregar orientação do storage', { error: errorText(error) });
         set({ phase: 'new' });
@@ -117,8 +125,10 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
     set({ phase: 'ready', currentOrientation: target, isLocked: true });
     log.info('Orientação aplicada com sucesso (visual apenas)', { orientation: target });
     const preferences = { orientation: target, isLocked: true, savedAt: new Date().toISOString() };
+    const text = JSON.stringify(preferences);
+    void keepCopy(text);
     await guarded(log.error, 'Erro ao salvar orientação no storage', () =>
-      device.storage.set(STORAGE_KEY, JSON.stringify(preferences)),
+      device.storage.set(STORAGE_KEY, text),
     );
     sendOrientationStatus();
     return { success: true, orientation: target };
@@ -186,6 +196,18 @@ export const selectCurrentOrientation = (state: OrientationStore) => state.curre
  */
 export const selectWantedOrientation = (state: OrientationStore) =>
   state.isLocked ? state.currentOrientation : null;
+
+const parse = (text: string | null) => (text === null ? null : safeJsonParse(text, null, PreferencesSchema));
+
+const keepCopy = (text: string) =>
+  guarded(log.warn, 'Cópia da orientação não gravada', () => copyTurns.run(() => copy.write(text)));
+
+async function recover(): Promise<void> {
+  const text = await guarded(log.warn, 'Cópia da orientação ilegível', () => copy.read());
+  const stored = parse(text ?? null);
+  const { isLocked, changeOrientation } = useOrientationStore.getState();
+  if (stored?.isLocked && !isLocked) await changeOrientation(stored.orientation);
+}
 
 function unlocked(): OrientationState {
   const dimensions = device.display.size();

@@ -1,8 +1,8 @@
 import { errorText } from '../../lib/errorText';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { STORAGE_KEYS } from './persistenceConstants';
+import { safeJsonParse } from './safeJsonParse';
 import { StorageRoute } from './StorageRoute';
 
 export type BatchStorageOperation =

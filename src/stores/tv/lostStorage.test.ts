@@ -47,3 +47,34 @@ test('a screen without an account still plays what phones have sent', async () =
   await tv.pass(10 * MINUTE);
   expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
 });
+
+test('a screen that hangs upright still does', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  tv.server.send(tv.state.tvId, { type: 'orientation_change_request', data: { orientation: 'portrait' } });
+  await tv.pass(MINUTE);
+  tv.loseNetwork();
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  const { useOrientationStore } = await import('../orientationStore');
+  expect(useOrientationStore.getState()).toMatchObject({ currentOrientation: 'portrait', isLocked: true });
+});
+
+test('a screen that shows prices does so again as soon as it reaches the server', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  const { tvId } = tv.state;
+  tv.server.send(tvId, { type: 'config_mode_changed', data: { newMode: 'price_table' } });
+  await tv.pass(MINUTE);
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+  tv.server.remove(tvId);
+  await tv.pass(MINUTE);
+  expect(tv.memory).not.toContain('price_table');
+  await tv.pair();
+  expect(tv.state.configMode).toBe('playlist');
+});

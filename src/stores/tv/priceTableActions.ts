@@ -100,7 +100,7 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
       }
       set({ configMode });
       await guarded(log.warn, 'Failed to persist config mode', () =>
-        persistenceService.saveConfigMode(configMode),
+        persistenceService.saveConfigMode(configMode, get().tvId),
       );
       if (!isPriceTableMode(configMode)) return;
       const { authenticated, tvId, fetchPriceTable } = get();

@@ -1,6 +1,6 @@
 import { asRecord, asText } from '../../../lib/records';
-import { safeJsonParse } from '../../logging/safeJsonParse';
 import { unwrapWithIntegrity } from '../integrityWrapper';
+import { safeJsonParse } from '../safeJsonParse';
 
 /**
  * Chooses among different copies of the login: a damaged one never wins over one whose checksum holds, and a newer

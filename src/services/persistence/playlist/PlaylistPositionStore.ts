@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 
-import { safeJsonParse } from '../../logging/safeJsonParse';
 import type { KeyValueStore } from '../../../platform';
 import { GatheredWrites, type TakeChanges } from '../GatheredWrites';
+import { safeJsonParse } from '../safeJsonParse';
 
 const KEY = '@quenvaris:playlist_position';
 

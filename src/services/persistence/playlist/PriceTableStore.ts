@@ -1,10 +1,13 @@
 import * as v from 'valibot';
 
-import type { TVConfigMode } from '../../../constants/configModes';
+import { isTVConfigMode, type TVConfigMode } from '../../../constants/configModes';
 import { errorText } from '../../../lib/errorText';
-import type { KeyValueStore } from '../../../platform';
+import { guarded } from '../../../lib/guarded';
+import { InTurn } from '../../../lib/InTurn';
+import type { Files, KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { PriceTableDataSchema, type PriceTableData } from '../records';
+import { TextFile } from '../TextFile';
 
 const KEY = '@quenvaris:price_table_data';
 const HOUR_MS = 3_600_000;
@@ -16,7 +19,17 @@ const log = getLogger('persistence-service');
 
 /** What kind of content the screen shows, and its price table as last shown, for a start without network. */
 export class PriceTableStore {
-  constructor(private readonly storage: KeyValueStore) {}
+  /** The server tells of a mode once, and some televisions delete a key-value store that they can't open at once. */
+  private readonly modeCopy: TextFile;
+  /** The disk may be busy, and nobody waits for it. */
+  private readonly copyTurns = new InTurn();
+
+  constructor(
+    private readonly storage: KeyValueStore,
+    files: Files,
+  ) {
+    this.modeCopy = new TextFile('quenvaris-mode.txt', files);
+  }
 
   async save(configMode: TVConfigMode, priceTable: unknown, version: string | null): Promise<void> {
     const metadata = priceTable === null ? null : { version, cachedAt: Date.now() };
@@ -24,7 +37,12 @@ export class PriceTableStore {
   }
 
   /** The table stays as it is stored. */
-  async saveMode(configMode: TVConfigMode): Promise<void> {
+  async saveMode(configMode: TVConfigMode, tvId: string): Promise<void> {
+    void this.copyTurns.run(() =>
+      guarded(log.warn, 'Cópia do modo de exibição não gravada', () =>
+        this.modeCopy.write(`${tvId} ${configMode}`),
+      ),
+    );
     await this.write(async () => ({ priceTable: null, metadata: null, ...(await this.read()), configMode }));
   }
 
@@ -40,6 +58,20 @@ export class PriceTableStore {
       log.error('Error loading price table data', { error: errorText(error) });
       return null;
     }
+  }
+
+  /** Null when nothing was lost. Never rejects. */
+  async findLostMode(tvId: string): Promise<TVConfigMode | null> {
+    if (await this.load()) return null;
+    const text = await guarded(log.warn, 'Cópia do modo de exibição ilegível', () => this.modeCopy.read());
+    const [owner, mode] = text?.split(' ') ?? [];
+    return owner === tvId && isTVConfigMode(mode) ? mode : null;
+  }
+
+  async removeCopy(): Promise<void> {
+    await this.copyTurns.run(() =>
+      guarded(log.warn, 'Cópia do modo de exibição não removida', () => this.modeCopy.remove()),
+    );
   }
 
   /** Null when none is stored, or nothing that can be used. */

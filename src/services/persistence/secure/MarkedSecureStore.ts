@@ -1,13 +1,16 @@
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { Listeners } from '../../../lib/Listeners';
+import { Stopwatch } from '../../../lib/Stopwatch';
 import { isNoAnswer, type KeyValueStore, type SecureStore } from '../../../platform';
 import type { TaggedLogger } from '../../logging/getLogger';
 
 /** Not of the "@quenvaris:" family: it tells of the device, whoever owns the screen. */
 const MARK = 'quenvaris_secret_call';
-/** A power cut may have come between a call and its answer, so the store gets another chance. */
-const STARTS_WITHOUT = 30;
+/** How many starts leave the key store alone after it has hung, and after a run that ended while somebody waited for it. */
+const STARTS_WITHOUT = { hung: 30, unknown: 1 };
+/** A large file that is checked or removed keeps it waiting, too. What lasts longer lasts for good. */
+const LONGEST_QUEUE_MS = 20_000;
 
 /**
  * The device's key store, for as long as it answers. On cheap boxes it can hang for good, and with it the thread that
@@ -15,7 +18,7 @@ const STARTS_WITHOUT = 30;
  * somebody waits for a secret, and the starts that find it leave the key store alone.
  */
 export class MarkedSecureStore implements SecureStore {
-  /** Told when the key store has left somebody waiting. */
+  /** Told when the key store has hung, and the next start is warned. */
   readonly loss = new Listeners<[]>((error) =>
     this.log.warn('Falha ao reagir ao cofre sem resposta', { error: errorText(error) }),
   );
@@ -51,24 +54,40 @@ export class MarkedSecureStore implements SecureStore {
     if (this.isLost) throw new Error('O cofre de segredos não responde');
     this.waiting += 1;
     try {
-      await (this.marking ??= this.mark(STARTS_WITHOUT));
+      await (this.marking ??= this.mark(STARTS_WITHOUT.unknown));
       return await ask();
     } catch (error) {
-      if (isNoAnswer(error)) this.giveUp();
+      if (isNoAnswer(error)) void this.doubt();
       throw error;
     } finally {
       this.waiting -= 1;
-      if (this.waiting === 0 && !this.isLost) {
-        this.marking = null;
-        void this.mark(0);
-      }
+      this.removeMark();
     }
   }
 
-  private giveUp(): void {
+  /** Out of reach from now on, unless it was only kept waiting by others. */
+  private async doubt(): Promise<void> {
     if (this.isLost) return;
     this.isLost = true;
+    const inDoubt = new Stopwatch();
+    inDoubt.start();
+    while (inDoubt.isWithin(LONGEST_QUEUE_MS)) {
+      if (!(await this.answers())) continue;
+      this.isLost = false;
+      this.removeMark();
+      return;
+    }
+    await this.mark(STARTS_WITHOUT.hung);
     this.loss.tell();
+  }
+
+  private async answers(): Promise<boolean> {
+    try {
+      await this.store.get(MARK);
+      return true;
+    } catch (error) {
+      return !isNoAnswer(error);
+    }
   }
 
   private async lookAtMark(): Promise<void> {
@@ -77,6 +96,13 @@ export class MarkedSecureStore implements SecureStore {
     this.isLost = true;
     this.log.warn('Cofre de segredos sem resposta em outro início - fora de uso', { startsLeft });
     await this.mark(startsLeft - 1);
+  }
+
+  /** Once nobody waits any more. */
+  private removeMark(): void {
+    if (this.waiting > 0 || this.isLost) return;
+    this.marking = null;
+    void this.mark(0);
   }
 
   /** Whoever can't be warned is no worse off than before. */

@@ -122,19 +122,52 @@ it('works on a device without a secure store', async () => {
   expect(await adapter.readItem(KEY)).toBeNull();
 });
 
-it('leaves a key store alone for thirty starts after one that has hung, and then tries it again', async () => {
-  await adapter.setItem(KEY, 'a');
-  device.secureStorage.hang('get');
-  void adapter.getItem(KEY);
-  await vi.waitFor(() => expect(plain('quenvaris_secret_call')).toBeDefined());
-  for (let count = 0; count < 30; count += 1) {
-    start(device.restart());
-    const ask = vi.spyOn(device.secureStorage, 'get');
-    // Out of reach, and not empty.
-    await expect(adapter.readItem(KEY)).rejects.toThrow('out of reach');
-    expect(ask).not.toHaveBeenCalled();
+describe('a key store that keeps somebody waiting', () => {
+  const MARK = 'quenvaris_secret_call';
+  const onLoss = vi.fn();
+
+  beforeEach(async () => {
+    vi.useFakeTimers();
+    onLoss.mockClear();
+    adapter.onLoss(onLoss);
+    await adapter.setItem(KEY, 'a');
+  });
+
+  async function countStartsWithout(): Promise<number> {
+    for (let count = 0; ; count += 1) {
+      start(device.restart());
+      const ask = vi.spyOn(device.secureStorage, 'get');
+      const value = await adapter.readItem(KEY).catch(() => 'out of reach');
+      await vi.advanceTimersByTimeAsync(0);
+      if (value === 'a') return count;
+      // And not empty.
+      expect(value).toBe('out of reach');
+      expect(ask).not.toHaveBeenCalled();
+    }
   }
-  start(device.restart());
-  expect(await adapter.readItem(KEY)).toBe('a');
-  await vi.waitFor(() => expect(plain('quenvaris_secret_call')).toBeUndefined());
+
+  it('is left alone for thirty starts when it has hung, and then tried again', async () => {
+    device.secureStorage.hang('get');
+    void adapter.getItem(KEY);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(onLoss).toHaveBeenCalledOnce();
+    expect(await countStartsWithout()).toBe(30);
+    expect(plain(MARK)).toBeUndefined();
+  });
+
+  it('is left alone for one start when the power went meanwhile', async () => {
+    device.secureStorage.hang('get');
+    void adapter.getItem(KEY);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(await countStartsWithout()).toBe(1);
+  });
+
+  it('is as good as ever when it only had to wait for others', async () => {
+    void device.sharedThread.run(() => undefined, { ms: 12_000 });
+    void adapter.getItem(KEY);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(onLoss).not.toHaveBeenCalled();
+    expect(await adapter.readItem(KEY)).toBe('a');
+    expect(await countStartsWithout()).toBe(0);
+  });
 });

@@ -10,6 +10,7 @@ import { type HandlerTable, ifNamed } from './handlerTable';
 const log = getLogger('ws-layout');
 
 export function createLayoutHandlers(store: TVStoreApi): HandlerTable {
+  let search: LayoutSearch | undefined;
   return {
     [EVENT.TV_LAYOUT_UPDATED]: ifNamed(({ data }) => {
       const { version } = asRecord(data);
@@ -17,7 +18,8 @@ export function createLayoutHandlers(store: TVStoreApi): HandlerTable {
       layoutEvents[LAYOUT_UPDATED_EVENT].tell({ version });
       const state = store.getState();
       // A page that isn't shown doesn't hear of it, and begins with what is stored.
-      if (viewOf(state) !== 'editor') void new LayoutSearch(state.tvId, () => undefined);
+      search?.end();
+      if (viewOf(state) !== 'editor') search = new LayoutSearch(state.tvId, () => undefined);
     }),
   };
 }

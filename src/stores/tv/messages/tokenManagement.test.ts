@@ -49,6 +49,14 @@ test('a new token that comes alone leaves the screen the one by which it renews 
   });
 });
 
+test('a greeting with the login that the screen has may bring the means to renew it', async () => {
+  await tv.pair();
+  const { tvId, userId, token } = tv.state;
+  await hear({ success: true, accessToken: token, userId, tvId, refreshToken: 'next', isReconnection: true });
+  const { persistenceService } = await import('../../../services/persistenceService');
+  expect(await persistenceService.getAuthData()).toMatchObject({ token, refreshToken: 'next' });
+});
+
 test('for half an hour after its last token, a screen takes none of another account', async () => {
   const { tvId } = tv.state;
   await hear({ ...tokens('ana'), tvId });

@@ -78,7 +78,8 @@ export function createTokenHandlers(store: TVStoreApi): HandlerTable {
       return;
     }
     // At each connection the server greets the screen with the login that it came with.
-    if (result.token !== get().token) await applyPairingResult(store, result, 'handleTvCodeAuthenticate');
+    const isNews = result.token !== get().token || result.refreshToken;
+    if (isNews) await applyPairingResult(store, result, 'handleTvCodeAuthenticate');
     const locked = data['screenLocked'];
     if (typeof locked === 'boolean') get().applyScreenLock(locked);
   }

@@ -56,7 +56,10 @@ export function recordTransition(
   return kind;
 }
 
-/** Writes a change, and leaves the trace of what it makes of the screen. */
+/**
+ * Writes a change, and leaves the trace of what it makes of the screen.
+ * @public For a change that isn't part of a greater one.
+ */
 export function transitionTo(
   store: TVStoreApi,
   patch: TVStorePatch,

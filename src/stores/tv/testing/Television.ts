@@ -89,6 +89,15 @@ export class Television {
     await this.pass(START_MS);
   }
 
+  /** The system draws the player in a window of its own once more, and then closes the one before. */
+  async changeWindow(): Promise<void> {
+    const { Opening } = await import('../../../screens/Opening');
+    const before = this.drawn;
+    this.drawn = draw(Opening);
+    await this.pass(1000);
+    before?.stop();
+  }
+
   /** What the server has heard of this type, the newest last. */
   heard(type: string) {
     return this.server.notebook.notes

@@ -2,7 +2,7 @@ import type { NativeServiceTable } from '../../../platform';
 import type { Television } from './Television';
 
 const FOLDER = 'file:///data/cache/';
-export const PHOTO = Buffer.from('89504e470d0a1a0a', 'hex');
+const PHOTO = Buffer.from('89504e470d0a1a0a', 'hex');
 
 interface Verdict {
   ok: boolean;

@@ -14,7 +14,6 @@ import { resetLogSession } from '../../../services/logging/logContext';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { metricsBatcher } from '../../../services/metricsBatcher';
 import { resumePendingNativeUpdate } from '../../../services/nativeUpdateService';
-import { observabilityLogger } from '../../../services/observabilityLogger';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
 import { batchQueueService } from '../../../services/queue/batchQueueService';
@@ -49,6 +48,7 @@ import { followAppMode } from './followAppMode';
 import { followKeyStore } from './followKeyStore';
 import { followNetwork } from './followNetwork';
 import { forgetMedia } from './forgetMedia';
+import { recoverConfigMode } from './recoverConfigMode';
 import type { TVStoreApi } from '../state';
 
 const log = getLogger('workers');
@@ -108,6 +108,8 @@ const WORKERS: readonly Worker[] = [
     start: once(() => localUploadTransport.stopLeftOver()),
   },
   { name: 'modo de operação', start: once(followAppMode) },
+  // The disk may be busy, and nobody waits for it.
+  { name: 'modo de exibição', start: (store) => void recoverConfigMode(store) },
   held('renovação do token', tokenRefreshServiceLifecycle),
   held('atualizações', updateManagerRuntime),
   held('reinício noturno', scheduledReloadServiceLifecycle),
@@ -180,7 +182,6 @@ const WORKERS: readonly Worker[] = [
     forget: () => continuousLogBatcher.clear(),
   },
   { name: 'saúde da conexão', rest: () => healthCheckService.prepareForOTAReload() },
-  { name: 'eventos com nome', rest: () => observabilityLogger.prepareForOTAReload() },
   { name: 'log ao vivo', forget: forgetLog },
   { name: 'sessão do log', forget: () => resetLogSession() },
 ];
