@@ -174,6 +174,18 @@ test('a page that has changed while the screen played its playlist begins with t
   expect(tv.text).toContain('59,90');
 });
 
+test('a page that changes often behind the playlist while the server fails costs no storm of questions', async () => {
+  const tv = await showing('playlist');
+  tv.server.conditions.failWith = 502;
+  for (let edit = 0; edit < 20; edit += 1) {
+    tell(tv, 'tv_layout_updated');
+    await tv.pass(SECOND);
+  }
+  const before = asked(tv);
+  await tv.pass(10 * MINUTE);
+  expect(asked(tv) - before).toBeLessThan(40);
+});
+
 test.each(PRICED)('a screen that reconnects asks once, and not with all the others (%s)', async (mode) => {
   const tv = await showing(mode);
   const waits: number[] = [];

@@ -101,6 +101,15 @@ test("somebody who chooses from a stick isn't sent away by what plays by itself"
   expect(tv.text).toBe('');
 });
 
+test('a mute that a lost account has left behind silences no film of a phone: nobody could lift it', async () => {
+  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
+  tv.device.storage.entries.set('@quenvaris_audio_settings', '{"muted":true,"volume":0.3}');
+  tv.device.files.put('file:///data/documents/local_media/upload_1_1.mp4', 'x');
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect([...tv.films.open].map(({ heardVolume }) => heardVolume)).toEqual([1]);
+});
+
 test('what a screen did without an account is nobody’s business when it gets one', async () => {
   await tv.press(LOCAL);
   await tv.press('Enviar mídia do celular');

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { MediaSlidePlayer } from '../../components/player/MediaSlidePlayer';
 import { useFruitlessRound } from '../../hooks/media/useFruitlessRound';
+import { isWary } from '../../services/restart/ShortLives';
 import {
   LOCAL_IMAGE_DURATION_SECONDS,
   selectLocalCurrentMedia,
@@ -38,7 +39,7 @@ export function PhoneMedia({ onChange }: PhoneMediaProps) {
     const timer = setTimeout(() => setResting(false), REST_MS);
     return () => clearTimeout(timer);
   }, [isResting]);
-  useEffect(() => void refresh(), [refresh]);
+  useEffect(() => void isWary().then(setResting).then(refresh), [refresh]);
   const hasMedia = media !== null;
   useEffect(() => onChange(hasMedia), [onChange, hasMedia]);
   return (

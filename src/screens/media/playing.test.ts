@@ -97,3 +97,22 @@ test('a night in which no restart succeeds leaves no item standing', async () =>
   // The platform gets its time for the restart.
   expect(Math.max(...gaps)).toBeLessThan(35_000);
 });
+
+test('the playlist goes on in a new window', async () => {
+  const tv = await start([FILM, OTHER_FILM]);
+  await tv.changeWindow();
+  const played = new Set<string>();
+  for (let seconds = 0; seconds < 60; seconds += 5) {
+    await tv.pass(5000);
+    for (const film of tv.films.playing) played.add(film);
+  }
+  expect([played.size, tv.films.open.size, tv.state.connected]).toEqual([2, 1, true]);
+});
+
+test('a paired screen with nothing to play and another network around it shows the way to that', async () => {
+  const tv = await start([]);
+  tv.loseNetwork();
+  await tv.restart();
+  await tv.press('Configurar Wi-Fi');
+  expect(tv.device.intents.opened.at(-1)).toContain('WIFI_SETTINGS');
+});

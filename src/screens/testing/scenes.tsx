@@ -13,6 +13,7 @@ import { PlayerStatusScreen } from '../../components/player/PlayerStatusScreen';
 import { PriceTableDisplay } from '../../components/priceTable/PriceTableDisplay';
 import { PriceTablePlaceholder } from '../../components/priceTable/PriceTablePlaceholder';
 import { AdminComboProgressOverlay } from '../../components/remoteControl/AdminComboProgressOverlay';
+import { AdminOverlays } from '../../components/remoteControl/AdminOverlays';
 import { SplashLoadingScreen } from '../../components/SplashLoadingScreen';
 import { UpdateErrorBoundary } from '../../components/updates/UpdateErrorBoundary';
 import { UpdateOverlays } from '../../components/updates/UpdateOverlays';
@@ -35,6 +36,7 @@ import { cardsPerPageIn, rowsPerCardIn } from '../../services/priceTable/measure
 import { buildPages } from '../../services/priceTable/pages';
 import { openUpdateHeader } from '../../services/updates/openUpdateHeader';
 import { type UpdateStatus, useUpdateManagerStore } from '../../services/updates/updateStatus';
+import { useComboProgress } from '../../services/remoteControl/comboProgress';
 import type { USBMediaFile } from '../../services/usb/usbServices';
 import { useLocalPlaylistStore } from '../../stores/localPlaylistStore';
 import { type NetworkSettingsState, useNetworkSettingsStore } from '../../stores/networkSettingsStore';
@@ -250,6 +252,24 @@ function update(state: Partial<UpdateStatus>): Scene {
   };
 }
 
+/** The arrows that lead to its buttons may also begin hidden sequences. */
+function reached({ draw, ...scene }: Scene): Scene {
+  return {
+    ...scene,
+    draw(size) {
+      useComboProgress.setState({
+        combos: [{ id: 'a', label: 'Configurações do sistema', progress: 1, total: 10 }],
+      });
+      return (
+        <>
+          <View style={{ flex: 1 }}>{draw(size)}</View>
+          <AdminOverlays />
+        </>
+      );
+    },
+  };
+}
+
 function nativeUpdate(state: Partial<ReturnType<typeof useNativeUpdateStore.getState>>): Scene {
   return {
     draw() {
@@ -461,6 +481,7 @@ const OVERLAYS: Record<string, Record<string, Scene>> = {
   },
   updates: {
     offer: update({ isUpdateAvailable: true }),
+    'offer whose buttons somebody reaches': reached(update({ isUpdateAvailable: true })),
     download: update({ isDownloading: true, isUpdateAvailable: true, downloadProgress: 42 }),
     error: update({ updateError: 'Failed to download manifest: status code 503' }),
     version: {
@@ -532,6 +553,7 @@ export const SCENES = Object.entries({ ...VIEWS, ...OVERLAYS }).flatMap(([view, 
 );
 
 const STORES = [
+  useComboProgress,
   useLocalPlaylistStore,
   useNativeUpdateStore,
   useNetworkSettingsStore,

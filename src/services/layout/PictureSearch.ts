@@ -1,6 +1,7 @@
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { inTime } from '../../lib/inTime';
 import { mediaCacheService } from '../mediaCacheService';
+import { isWary } from '../restart/ShortLives';
 
 /** Enough for what is on the disk. What isn't shows from its address while it is being stored. */
 const HEAD_START_MS = 300;
@@ -46,6 +47,7 @@ export class PictureSearch {
 
   private async look(): Promise<void> {
     clearTimeout(this.timer);
+    if (await isWary()) return this.lookLater();
     const caching = this.cache.ensureImageCached(this.url, { isDamaged: this.isFileDamaged });
     let file = await inTime(caching, HEAD_START_MS, null);
     if (file === null) {

@@ -12,7 +12,7 @@ export interface ImageStart {
   startedAt: number;
 }
 
-export interface ImageTimerDecision {
+interface ImageTimerDecision {
   nextStart: ImageStart;
   isSameMedia: boolean;
   elapsedMs: number;

@@ -3,8 +3,8 @@ import * as v from 'valibot';
 import { guarded } from '../../lib/guarded';
 import { device, type Device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { GatheredWrites } from '../persistence/GatheredWrites';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import { itemsToSkip, ShortLives } from '../restart/ShortLives';
 
 const KEY = '@quenvaris:opening_picture';

@@ -1,4 +1,4 @@
-import { uptimeMs } from '../../lib/Stopwatch';
+import { Stopwatch, uptimeMs } from '../../lib/Stopwatch';
 import { withFilesOf } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { isOnDisk } from '../media/playability';
@@ -18,9 +18,12 @@ export interface MediaControllerCallbacks {
 export interface PlaylistPlace {
   mediaId: string | null;
   currentMediaIndex: number;
-  /** So many items after it. */
+  /** So many items after it. The last of those that are passed over may have ended the player. */
   skipped?: number;
 }
+
+/** So long does the list go on without an item that may have ended the player. */
+const SUSPICION_MS = 600_000;
 
 const BEGINNING: PlaylistPlace = { mediaId: null, currentMediaIndex: 0 };
 
@@ -36,6 +39,8 @@ export class PlaylistStateManager {
   /** Of the first list that has something to show. */
   startingPlace = BEGINNING;
   private told: readonly Media[] | null = null;
+  private suspectId: string | null = null;
+  private readonly suspicion = new Stopwatch();
 
   constructor(private callbacks: Partial<MediaControllerCallbacks>) {}
 
@@ -55,19 +60,15 @@ export class PlaylistStateManager {
   }
 
   /** The screen stays with the item that it shows, wherever that has moved. */
-  applyPlayable(medias: readonly Media[]): void {
+  applyPlayable(playable: readonly Media[]): void {
     const before = this.currentMedia;
-    const place: PlaylistPlace = before
+    const place = before
       ? { mediaId: before.id, currentMediaIndex: this.currentIndex }
-      : this.startingPlace;
-    if (medias.length > 0) this.startingPlace = BEGINNING;
+      : this.passOver(playable, this.startingPlace);
+    if (playable.length > 0) this.startingPlace = BEGINNING;
+    const medias = this.withoutSuspect(playable);
     this.medias = withUnchanged(this.medias, medias);
-    const index = resolveCurrentMediaIndex({
-      medias,
-      previousIndex: place.currentMediaIndex,
-      anchorId: place.mediaId,
-    });
-    this.currentIndex = (index + (place.skipped ?? 0)) % Math.max(medias.length, 1);
+    this.currentIndex = indexOf(place, medias);
     if (this.medias !== this.told) {
       this.told = this.medias;
       this.callbacks.onMediasUpdated?.(this.medias, this.currentIndex);
@@ -94,7 +95,25 @@ export class PlaylistStateManager {
     this.medias = [];
   }
 
+  private passOver(medias: readonly Media[], place: PlaylistPlace): PlaylistPlace {
+    const { skipped = 0 } = place;
+    if (skipped === 0 || medias.length === 0) return place;
+    const currentMediaIndex = (indexOf(place, medias) + skipped) % medias.length;
+    this.suspectId = medias.at(currentMediaIndex - 1)?.id ?? null;
+    this.suspicion.start();
+    return { mediaId: medias[currentMediaIndex]?.id ?? null, currentMediaIndex };
+  }
+
+  private withoutSuspect(medias: readonly Media[]): readonly Media[] {
+    if (!this.suspicion.isWithin(SUSPICION_MS)) return medias;
+    const others = medias.filter(({ id }) => id !== this.suspectId);
+    return others.length > 0 ? others : medias;
+  }
+
   private tellCurrent(): void {
     this.callbacks.onMediaChanged?.(this.currentMedia, this.currentIndex);
   }
 }
+
+const indexOf = ({ mediaId, currentMediaIndex }: PlaylistPlace, medias: readonly Media[]): number =>
+  resolveCurrentMediaIndex({ medias, previousIndex: currentMediaIndex, anchorId: mediaId });

@@ -104,6 +104,7 @@ let shared: MediaRefreshGate | null = null;
 /** The one that all refreshes of this process pass. */
 export const getMediaRefreshGate = (): MediaRefreshGate => (shared ??= new MediaRefreshGate());
 
+/** @public For tests: the next refresh finds no earlier one. */
 export function resetMediaRefreshGate(): void {
   shared = null;
 }

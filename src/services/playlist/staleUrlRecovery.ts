@@ -75,6 +75,7 @@ let shared: StaleUrlRecoveryService | null = null;
 export const getStaleUrlRecoveryService = (): StaleUrlRecoveryService =>
   (shared ??= new StaleUrlRecoveryService());
 
+/** @public For tests: the next address finds no earlier attempt. */
 export function resetStaleUrlRecoveryService(): void {
   shared = null;
 }

@@ -10,6 +10,11 @@ let tv: Television;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5, 12) });
+  // The test's browser has no size of its own.
+  Object.defineProperties(document.documentElement, {
+    clientWidth: { value: 1920, configurable: true },
+    clientHeight: { value: 1080, configurable: true },
+  });
   tv = new Television();
   await tv.start();
   await tv.pair();
@@ -38,6 +43,19 @@ test.each([
   expect(tv.shown).toHaveLength(1);
 });
 
+test('the others play on while one of a short round ends the process whenever its turn comes', async () => {
+  tv.server.sendPlaylist(tv.state.tvId, {
+    medias: numberedPlaylist(3).map((item) => ({ ...item, displayDuration: 10 })),
+  });
+  await tv.pass(5 * SECOND);
+  tv.loseNetwork();
+  tv.deadlyPicture = tv.state._rawMedias.find(({ url }) => url?.endsWith('numero-2.svg'))?.localPath ?? '';
+  for (let time = 0; time < 8 * MINUTE; time += 5 * SECOND) await tv.pass(5 * SECOND);
+  expect(tv.deaths).toBeGreaterThan(0);
+  expect(tv.deaths).toBeLessThan(8);
+  expect(tv.shown).toHaveLength(1);
+});
+
 test('a screen without an account begins at its menu when its own picture ends the process', async () => {
   tv.device.storage.entries.clear();
   tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
@@ -50,4 +68,29 @@ test('a screen without an account begins at its menu when its own picture ends t
   await tv.pass(4 * MINUTE);
   expect(tv.deaths).toBeLessThan(5);
   expect(tv.text).toContain('Modo local');
+});
+
+test('a page goes without its pictures for a while when one of them ends the process', async () => {
+  tv.server.shop.choosePage('promotion');
+  tv.server.send(tv.state.tvId, { type: 'config_mode_changed', data: { newMode: 'editor' } });
+  await tv.pass(10 * SECOND);
+  tv.deadlyPicture = tv.shown[0] ?? '';
+  await tv.restart();
+  await tv.pass(9 * MINUTE);
+  expect(tv.deaths).toBeLessThan(5);
+  expect(tv.text).toContain('Ofertas da semana');
+  // It may have been the power.
+  tv.deadlyPicture = null;
+  await tv.pass(7 * MINUTE);
+  expect(tv.shown).toHaveLength(3);
+});
+
+test('so does an account without a playlist for now, when a phone has sent the picture', async () => {
+  tv.deadlyPicture = 'file:///data/documents/local_media/a.jpg';
+  tv.device.files.put(tv.deadlyPicture, 'x');
+  const ended = numberedPlaylist(1).map((item) => ({ ...item, scheduleEnd: '2026-01-01T00:00:00Z' }));
+  tv.server.sendPlaylist(tv.state.tvId, { medias: ended });
+  await tv.pass(20 * MINUTE);
+  expect(tv.deaths).toBeGreaterThan(0);
+  expect(tv.deaths).toBeLessThan(15);
 });

@@ -1,5 +1,6 @@
 import { guarded } from '../../lib/guarded';
 import { inTime } from '../../lib/inTime';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 
@@ -10,6 +11,7 @@ const SHORT_MS = 60_000;
 /** The power may flicker. */
 const TOLERATED = 2;
 const WRITE_LIMIT_MS = 1_000;
+const WARY_MS = 600_000;
 
 /**
  * Counts the runs in a row that were over within a minute. A picture can end the whole process as soon as it is drawn, and
@@ -17,6 +19,7 @@ const WRITE_LIMIT_MS = 1_000;
  */
 export class ShortLives {
   private counting: Promise<number> | null = null;
+  private readonly life = new Stopwatch();
 
   constructor(private readonly storage: KeyValueStore = device.storage) {}
 
@@ -31,8 +34,16 @@ export class ShortLives {
     return Math.ceil(tooMany / 2) % 2 === 1 ? 1 : 2;
   };
 
+  /**
+   * Whether pictures that always come at once, such as a page's or a stick's, have to wait: they would end each run, and
+   * nothing else would ever be seen. Never rejects.
+   */
+  readonly isWary = async (): Promise<boolean> =>
+    (await this.itemsToSkip()) > 0 && this.life.isWithin(WARY_MS);
+
   /** On the disk before anything is drawn. */
   private async count(): Promise<number> {
+    this.life.start();
     const before = await guarded(log.warn, 'Vidas curtas ilegíveis', async () =>
       Number((await this.storage.get(KEY)) ?? 0),
     );
@@ -48,4 +59,4 @@ export class ShortLives {
   }
 }
 
-export const { itemsToSkip } = new ShortLives();
+export const { itemsToSkip, isWary } = new ShortLives();

@@ -33,8 +33,11 @@ export const useScheduledReloadStore = createScheduledReloadStore();
 export const { getState: getScheduledReloadState, setState: setScheduledReloadState } =
   useScheduledReloadStore;
 
+/** @public For a view of the nightly restart. */
 export const selectIsScheduledReloadPending = (state: ScheduledReloadState) => state.isPendingReload;
+/** @public */
 export const selectIsScheduledReloadEnabled = (state: ScheduledReloadState) => state.isEnabled;
 
+/** @public */
 export const hasReloadedThisWindow = (date: Date): boolean =>
   getScheduledReloadState().lastCompletedWindowKey === windowKeyFor(date);

@@ -1,4 +1,5 @@
 import { Listeners } from '../../lib/Listeners';
+import { screen, type Screen } from '../screen';
 
 export interface SoundSettings {
   /** The dashboard's. */
@@ -23,6 +24,8 @@ export class SoundMix {
   private settings: SoundSettings = { muted: false, volume: 1, duckFactor: 1 };
   private readonly listeners = new Listeners<[]>();
 
+  constructor(private readonly owner: Pick<Screen, 'isOnItsOwn'> = screen) {}
+
   set(settings: SoundSettings): void {
     this.settings = settings;
     this.listeners.tell();
@@ -41,6 +44,8 @@ export class SoundMix {
   }
 
   private get gain(): Gain {
+    // Without an account there is no dashboard, and nobody could lift a mute that an earlier one has left behind.
+    if (this.owner.isOnItsOwn) return { volume: 1, muted: false };
     const { muted, volume, duckFactor } = this.settings;
     return { volume: volume * duckFactor, muted };
   }

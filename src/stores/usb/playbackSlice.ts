@@ -1,6 +1,7 @@
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { getLogger } from '../../services/logging/getLogger';
 import { isSomebodyChoosing } from '../../services/remoteControl/isSomebodyChoosing';
+import { isWary } from '../../services/restart/ShortLives';
 import { canRunFeature } from '../../services/supervision/degradationPolicy';
 import type { LooseContact } from '../../services/usb/LooseContact';
 import {
@@ -148,7 +149,7 @@ export function createPlaybackSlice(
       }
       const look = newestLook;
       const devices = await storage.findDevices();
-      const found = devices && (await findOn(devices, record));
+      const found = devices && !(await isWary()) && (await findOn(devices, record));
       if (look !== newestLook || get().pendingResume !== record || isResting) return false;
       // In safe mode it waits: what plays may be what brings the player down again and again.
       if (!devices || !found || !canRunFeature('usbScan')) {

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { guarded } from '../../../lib/guarded';
 import { device, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import { safeJsonParse } from '../../logging/safeJsonParse';
+import { safeJsonParse } from '../../persistence/safeJsonParse';
 
 const log = getLogger('video-codec-recovery');
 
