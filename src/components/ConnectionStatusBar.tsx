@@ -38,7 +38,9 @@ export const ConnectionStatusBar = memo(function ConnectionStatusBar({
   return (
     <View role="alert" aria-label={message} style={[styles.bar, { backgroundColor }]}>
       <FittedText style={styles.message}>{message}</FittedText>
-      {networkType ? <FittedText style={styles.type}>{networkType.toUpperCase()}</FittedText> : null}
+      {networkType && networkType !== 'none' ? (
+        <FittedText style={styles.type}>{networkType.toUpperCase()}</FittedText>
+      ) : null}
     </View>
   );
 });

@@ -23,7 +23,10 @@ export function useUpdateManager() {
   };
 }
 
-/** Has the logic restart once a night for as long as the component is mounted. */
+/**
+ * Has the logic restart once a night for as long as the component is mounted.
+ * @public For a view that is drawn without the rest of the player.
+ */
 export function useScheduledReload(): void {
   useEffect(() => scheduledReloadServiceLifecycle.registerConsumer(), []);
 }

@@ -10,6 +10,7 @@ export function logCustomEvent(
   getLogger('event')[level](eventType, { eventType, ...fields });
 }
 
+/** @public For whoever prepares each service for a restart by its name. */
 export const observabilityLogger = {
   /** Nothing is kept here that a restart of the logic could find. */
   prepareForOTAReload(): void {},

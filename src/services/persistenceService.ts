@@ -63,7 +63,7 @@ export class PersistenceService {
       this.login ??= recordOf(await this.auth.read());
       return this.login;
     });
-    this.priceTable = new PriceTableStore(places.storage);
+    this.priceTable = new PriceTableStore(places.storage, places.files);
   }
 
   /** Rejects when the record isn't valid, or when no place took it. */
@@ -160,6 +160,7 @@ export class PersistenceService {
         const backups = keys.filter((key) => key.startsWith(STORAGE_KEYS.TV_BACKUP_PREFIX));
         await allDone([
           this.auth.remove(),
+          this.priceTable.removeCopy(),
           guarded(log.warn, 'Falha ao limpar backups', () => this.backups.clearAllBackups(backups)),
         ]);
         log.info('Chaves sensíveis do SecureStorage removidas');
@@ -212,8 +213,13 @@ export class PersistenceService {
   }
 
   /** The price table stays as it is stored. */
-  saveConfigMode(configMode: TVConfigMode): Promise<void> {
-    return this.turns.run(() => this.priceTable.saveMode(configMode));
+  saveConfigMode(configMode: TVConfigMode, tvId: string): Promise<void> {
+    return this.turns.run(() => this.priceTable.saveMode(configMode, tvId));
+  }
+
+  /** What this screen showed before the key-value store was gone; null when it isn't. Never rejects. */
+  findLostConfigMode(tvId: string): Promise<TVConfigMode | null> {
+    return this.priceTable.findLostMode(tvId);
   }
 
   /** Never rejects. */

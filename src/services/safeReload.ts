@@ -10,6 +10,7 @@ import { GatheredWrites } from './persistence/GatheredWrites';
 import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './restart/ReloadHistory';
 import { isForeground } from './supervision/appLifecycle';
 
+/** @public For whoever judges the restarts of a screen. */
 export { evaluateReloadHistory, RELOAD_HISTORY_KEY, type ReloadEvent } from './restart/ReloadHistory';
 
 const log = getLogger('safe-reload');

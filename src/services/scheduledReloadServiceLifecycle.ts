@@ -19,4 +19,5 @@ export function lifecycleOf(service: ScheduledReloadService): HeldManager {
 
 export const scheduledReloadServiceLifecycle = lifecycleOf(scheduledReloadService);
 
+/** @public For a restart that must not meet the nightly one. */
 export const stopManagerForOTA = (): void => scheduledReloadServiceLifecycle.stopForAll();

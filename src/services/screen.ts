@@ -98,5 +98,5 @@ export function fillScreen(owner: Screen): void {
   Object.defineProperties(screen, Object.getOwnPropertyDescriptors(owner));
 }
 
-/** The bearer token of every report that goes out over HTTP. */
+/** @public For reports that go past `httpService`, which brings the token along. */
 export const getTVStoreToken = (): string | null => screen.token;

@@ -4,10 +4,10 @@ import { subscribeWithSelector } from 'zustand/middleware';
 
 import { errorText } from '../lib/errorText';
 import { asRecord } from '../lib/records';
-import { safeJsonParse } from '../services/logging/safeJsonParse';
 import { typedGlobalThis } from '../lib/typedGlobal';
 import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
+import { safeJsonParse } from '../services/persistence/safeJsonParse';
 import { soundMix } from '../services/sound/SoundMix';
 
 const log = getLogger('audio-store');
@@ -167,8 +167,6 @@ export const useAudioStore = create<AudioStore>()(
     },
   })),
 );
-
-export default useAudioStore;
 
 /** The next owner hears the next owner's volume. */
 export async function forgetAudioSettings(): Promise<void> {

@@ -7,7 +7,7 @@ import { guarded } from '../lib/guarded';
 import { isRecord } from '../lib/records';
 import { device, type TVKeyEventModule } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
-import { safeJsonParse } from '../services/logging/safeJsonParse';
+import { safeJsonParse } from '../services/persistence/safeJsonParse';
 import { keyService } from '../services/remoteControl/tvKeyEvents';
 
 const log = getLogger('settings-block-store');

@@ -175,6 +175,16 @@ test('a film that fails for a moment plays on, and a stick that was pulled in si
   expect(await playing()).toEqual(['/usb/A/a.mp4']);
 });
 
+test('a picture of the stick that ends the process leaves the screen to the account after a few tries', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await choose(0);
+  tv.deadlyPicture = 'file:///usb/A/a.jpg';
+  await tv.restart();
+  await tv.pass(8 * 60_000);
+  expect(tv.deaths).toBe(3);
+  expect(showsAccount()).toBe(true);
+});
+
 test('a screen that is removed shows its code, and keeps nothing of the stick', async () => {
   await sticks.plug('/usb/A', ['a.jpg']);
   await choose(0);

@@ -11,7 +11,7 @@ import { createSticksSlice } from './usb/sticksSlice';
 
 export type { USBPlaylistStore } from './usb/state';
 
-export function createUSBPlaylistStore(given: Partial<PlaybackServices> = {}) {
+function createUSBPlaylistStore(given: Partial<PlaybackServices> = {}) {
   const services: PlaybackServices = {
     storage: USBStorageService,
     thumbnails: USBThumbnailService,

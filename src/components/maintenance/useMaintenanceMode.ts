@@ -10,5 +10,6 @@ import {
 export const useMaintenanceMode = (): MaintenanceState =>
   useSyncExternalStore(subscribeMaintenanceChange, getMaintenanceState);
 
+/** @public For a view that shows nothing else of it. */
 export const useIsMaintenanceActive = (): boolean =>
   useSyncExternalStore(subscribeMaintenanceChange, isMaintenanceModeActive);

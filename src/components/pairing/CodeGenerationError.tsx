@@ -57,7 +57,7 @@ function createStyles(fit: Fit) {
       card: { gap: fit(20), paddingVertical: fit(48) },
       icon: { color: COLORS.WARNING, fontSize: fit(72), lineHeight: fit(90) },
       text: { color: COLORS.TEXT, fontSize: fit(39), lineHeight: fit(52), textAlign: 'center' },
-      button: { gap: fit(20), width: fit(640), height: fit(104), marginTop: fit(20) },
+      button: { gap: fit(20), width: fit(640), height: fit(104), marginVertical: fit(10) },
       buttonText: { color: COLORS.TEXT, fontSize: fit(40), lineHeight: fit(52), fontWeight: '600' },
     }),
   };

@@ -13,6 +13,8 @@ export interface Picture {
   source: string;
   /** Another one for a file that has taken the place of the one that was seen. */
   version: string;
+  /** Others can replace the file, and nobody tells of it. */
+  isReplaceable?: boolean;
   title?: string | undefined;
 }
 
@@ -48,7 +50,7 @@ export function ImageRenderer({ wanted, seen, fadeInMs = 0, onSeen, onError }: I
           version={picture.version}
           fit="contain"
           recyclingKey={picture.mediaId}
-          cachePolicy={getDeviceCapability().imageCachePolicy}
+          cachePolicy={picture.isReplaceable ? 'none' : getDeviceCapability().imageCachePolicy}
           fadeInMs={fadeInMs}
           onLoad={() => onSeen(picture)}
           onError={(error) => {

@@ -25,6 +25,8 @@ export interface MediaSlidePlayerProps {
   onProgress?: () => void;
   /** While false, nothing gives way to the next item. */
   active?: boolean;
+  /** Others can replace the files, and nobody tells of it. */
+  isReplaceable?: boolean;
 }
 
 /** Shows the files of a phone or a stick over the whole screen, one after the other. What can't be shown is passed over. */
@@ -34,6 +36,7 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
   onAdvance,
   onProgress,
   active = true,
+  isReplaceable = false,
 }: MediaSlidePlayerProps) {
   const styles = useFittedStyles(createStyles);
   const isShuttingDown = useTVStore(selectIsShuttingDown);
@@ -74,7 +77,7 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
 
   const wanted: Picture | null =
     media?.type === 'image'
-      ? { mediaId: media.id, source: media.uri, version: media.id, title: media.label }
+      ? { mediaId: media.id, source: media.uri, version: media.id, isReplaceable, title: media.label }
       : null;
   const [seen, setSeen] = useState<Picture | null>(null);
   // The last film stays until there is something in its place; then its decoder is free.

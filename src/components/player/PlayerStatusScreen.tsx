@@ -6,6 +6,7 @@ import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useMountTransition } from '../../hooks/useMountTransition';
 import { usePulse } from '../../hooks/usePulse';
 import { FittedText } from '../FittedText';
+import { WifiButton } from '../network/WifiButton';
 import type { PlayerStatus } from './playerStatus';
 
 interface PlayerStatusScreenProps {
@@ -20,7 +21,7 @@ export const PlayerStatusScreen = memo(function PlayerStatusScreen({
   visible = true,
   testID = `player-status-${descriptor.kind}`,
 }: PlayerStatusScreenProps) {
-  const { icon, title, subtitle, hint, showSpinner, accessibilityLabel } = descriptor;
+  const { kind, icon, title, subtitle, hint, showSpinner, accessibilityLabel } = descriptor;
   const styles = useFittedStyles(createStyles);
   const { shouldRender, progress } = useMountTransition(visible);
   const scale = usePulse({ enabled: visible && showSpinner });
@@ -45,6 +46,7 @@ export const PlayerStatusScreen = memo(function PlayerStatusScreen({
         <ActivityIndicator testID="player-status-spinner" size="large" color={PLAYER_COLORS.BRAND} />
       ) : null}
       {hint ? <FittedText style={styles.hint}>{hint}</FittedText> : null}
+      {kind === 'offline' ? <WifiButton /> : null}
     </Animated.View>
   );
 });

@@ -11,15 +11,20 @@ import { getVisibleCombos } from './getVisibleCombos';
 interface AdminComboProgressOverlayProps {
   combos: readonly ComboProgress[];
   enabled?: boolean;
+  isAtBottom?: boolean;
 }
 
 /** Lets whoever types a hidden sequence see that its keys are counted. */
-export function AdminComboProgressOverlay({ combos, enabled = true }: AdminComboProgressOverlayProps) {
+export function AdminComboProgressOverlay({
+  combos,
+  enabled = true,
+  isAtBottom = false,
+}: AdminComboProgressOverlayProps) {
   const styles = useFittedStyles(createStyles);
   const visible = useMemo(() => getVisibleCombos(combos), [combos]);
   if (!enabled || visible.length === 0) return null;
   return (
-    <View role="alert" aria-live="polite" style={styles.box}>
+    <View role="alert" aria-live="polite" style={[styles.box, isAtBottom ? styles.bottom : styles.top]}>
       {visible.map(({ id, label, progress, total }) => (
         <View key={id} style={styles.row}>
           <FittedText numberOfLines={1} style={[styles.text, styles.label]}>
@@ -36,7 +41,6 @@ function createStyles(fit: Fit) {
   return StyleSheet.create({
     box: {
       position: 'absolute',
-      top: CROPPED_EDGE,
       right: CROPPED_EDGE,
       maxWidth: fit(640),
       gap: fit(8),
@@ -48,6 +52,8 @@ function createStyles(fit: Fit) {
       backgroundColor: ADMIN_COLORS.SCRIM,
       pointerEvents: 'none',
     },
+    top: { top: CROPPED_EDGE },
+    bottom: { bottom: CROPPED_EDGE },
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: fit(32) },
     text: { color: ADMIN_COLORS.TEXT, fontSize: fit(34), lineHeight: fit(46) },
     label: { flexShrink: 1 },

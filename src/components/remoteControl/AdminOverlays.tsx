@@ -16,6 +16,7 @@ const log = getLogger('lifecycle');
 /** What a technician sees who has nothing but the remote control. It lies above the screens, and outlives their crashes. */
 export function AdminOverlays() {
   const combos = useComboProgress((state) => state.combos);
+  const isTopTaken = useComboProgress((state) => state.isTopTaken);
   const maintenance = useMaintenanceMode();
   const [crashes, setCrashes] = useState(0);
   const handlePanelError = (error: Error) => {
@@ -34,7 +35,7 @@ export function AdminOverlays() {
         <USBDisconnectedOverlay />
       </USBFeatureWrapper>
       <ErrorBoundary enableAutoRecovery={false} fallback={null}>
-        <AdminComboProgressOverlay combos={combos} />
+        <AdminComboProgressOverlay combos={combos} isAtBottom={isTopTaken} />
         <MaintenanceModeIndicator state={maintenance} />
       </ErrorBoundary>
     </View>

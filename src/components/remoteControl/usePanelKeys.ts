@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useId, useRef } from 'react';
 
 import { useEventCallback } from '../../hooks/useEventCallback';
+import { useInteractiveUi } from '../../hooks/useInteractiveUi';
 import { useRemoteKeys } from '../../hooks/useRemoteKeys';
 import { getLogger } from '../../services/logging/getLogger';
 
@@ -31,6 +32,8 @@ export function usePanelKeys({ isBusy = false, activity, onBack, onForgotten }: 
   }, [restart, isBusy, activity]);
 
   useEffect(() => log.debug('Modal visible - blocking all secret sequences'), []);
+  // An update that opened now would lie unseen beneath the panel, and take its Back.
+  useInteractiveUi(useId());
   useRemoteKeys({
     hidesKeys: true,
     onPress(key) {

@@ -1,7 +1,7 @@
 import { isReachableForDownload } from '../../services/updates/networkReachability';
 import type { UpdateStatus } from '../../services/updates/updateStatus';
 
-export type UpdateHealth =
+type UpdateHealth =
   'downloading' | 'pending' | 'available' | 'checking' | 'error' | 'offline' | 'stale' | 'up-to-date';
 
 export interface UpdateHealthDescription {

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { updateBus } from '../../lib/updateBus';
@@ -10,6 +10,7 @@ import { keyStack } from '../../services/remoteControl/KeyStack';
 import { safeReload } from '../../services/safeReload';
 import { useUpdateManagerStore, type UpdateStatus } from '../../services/updates/updateStatus';
 import { useTVStore } from '../../stores/tv/tvStore';
+import { usePanelKeys } from '../remoteControl/usePanelKeys';
 import { HiddenUpdateButton } from './HiddenUpdateButton';
 import { UpdateOverlays } from './UpdateOverlays';
 import * as badge from './UpdateStatusBadge';
@@ -105,6 +106,17 @@ test('an update never opens by itself over a screen that uses the keys', async (
   await learn({ ...OFFER, updateCreatedAt: '2030-05-02T03:00:00Z' });
   expect(headings()).toEqual([]);
   await act(async () => leave());
+  expect(headings()).toHaveLength(1);
+});
+
+test('an update waits until a panel over the content is closed', async () => {
+  const onBack = vi.fn();
+  const panel = renderHook(() => usePanelKeys({ onBack, onForgotten: onBack }));
+  await learn(OFFER);
+  await press('back');
+  expect(onBack).toHaveBeenCalledOnce();
+  panel.unmount();
+  await pass(1);
   expect(headings()).toHaveLength(1);
 });
 

@@ -22,6 +22,7 @@ const fetchLog = getLogger('initial-media-fetch');
 const MIN_BACKGROUND_MS = 800;
 const MIN_INTERVAL_BETWEEN_REFRESH_MS = 1200;
 
+/** @public For tests that play with time. */
 export const __PLAYBACK_LIFECYCLE_CONSTANTS__ = { MIN_BACKGROUND_MS, MIN_INTERVAL_BETWEEN_REFRESH_MS };
 
 export interface MediaLifecycleOptions {
@@ -111,7 +112,7 @@ export function useMediaLifecycle({
 }
 
 /** What the dashboard shows of a screen that it watches. Without a picture it finds the media by its id. */
-export function mediaPlaying(media: Media, now = getCurrentTime()) {
+function mediaPlaying(media: Media, now = getCurrentTime()) {
   const { id, title, type, url } = media;
   const thumbnail = media.thumbnail ?? media.thumbnailUrl ?? media.thumbnail_url;
   return {

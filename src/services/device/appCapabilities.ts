@@ -66,10 +66,15 @@ export function collectNativeModuleFlags(
   };
 }
 
+/** @public Asked afresh each time, for whoever needs a single service. */
 export const isTVKeyEventModuleAvailable = () => isPresent('TVKeyEventModule');
+/** @public */
 export const isPixelCopyAvailable = () => isPresent('PixelCopyScreenshot');
+/** @public */
 export const isUSBStorageAvailable = () => isPresent('USBStorageModule');
+/** @public */
 export const isNativeUpdateAvailable = () => isPresent('NativeUpdateModule');
+/** @public */
 export const isRemoteAdbModuleAvailable = () => isPresent('RemoteAdbModule');
 
 export class AppCapabilities {

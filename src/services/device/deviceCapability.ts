@@ -72,7 +72,7 @@ export function classifyMemoryTier(totalMemory: number | null): MemoryTier {
   return totalMemory < LOW_MEMORY_THRESHOLD_BYTES ? 'low' : 'normal';
 }
 
-/** One that has to do with less than the others. */
+/** @public For whoever needs no more than yes or no. */
 export const isLowMemoryDevice = (): boolean => getDeviceCapability().tier !== 'normal';
 
 export function capabilityForTier(tier: MemoryTier, totalMemory: number | null): DeviceCapability {

@@ -8,7 +8,7 @@ import { Listeners } from '../../lib/Listeners';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { safeJsonParse } from '../logging/safeJsonParse';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import {
   DEFAULT_MAINTENANCE_WINDOW_MS,
   MAX_MAINTENANCE_WINDOW_MS,

@@ -84,13 +84,20 @@ export function isCommandAllowlisted(command: string): boolean {
 
 const firstWord = (command: string) => command.trim().split(/\s/)[0] ?? '';
 
+/** @public For a technician with a debugger. */
 export const isRemoteAdbAvailable = ({ nativeServices }: Pick<Gate, 'nativeServices'> = realGate): boolean =>
   Boolean(findShell(nativeServices));
 
-/** Questions about the shell itself, through the same gate. Null when that is closed, or the shell doesn't answer. */
+/**
+ * Questions about the shell itself, through the same gate. Null when that is closed, or the shell doesn't answer.
+ * @public
+ */
 export const getRemoteAdbStatus = probe('getStatus');
+/** @public */
 export const getRemoteAdbModuleVersion = probe('getVersion');
+/** @public */
 export const getRemoteAdbPublicKey = probe('getPublicKey');
+/** @public */
 export const ensureRemoteAdbAuthorized = probe('ensureAuthorized');
 
 function probe(question: 'getStatus' | 'getVersion' | 'getPublicKey' | 'ensureAuthorized') {

@@ -9,7 +9,7 @@ import { extractArrayFromResponse, reportContractBreaches } from './mediaList';
 import { toPriceTableRecord, type PriceTableRecord } from './priceTable';
 import { parseTvGoneReason } from './tvGoneReason';
 
-export type { PriceTableRecord, PriceTableSection } from './priceTable';
+export type { PriceTableRecord } from './priceTable';
 
 type Headers = Readonly<Record<string, string>>;
 

@@ -7,7 +7,7 @@ import { schemaIssuesText } from '../../lib/schemaIssues';
 import { withoutAbsent } from '../../lib/withoutAbsent';
 import { getLogger } from '../logging/getLogger';
 
-export interface PriceTableSection {
+interface PriceTableSection {
   /** "bovine", "pork", "poultry", "processed", "other", or one that this version doesn't know. */
   sectionType: string;
   /** As the server sent them. */

@@ -26,7 +26,7 @@ export interface UploadTransport {
 
 type Server = NativeServiceTable['LocalUploadServer'];
 
-export class LocalUploadTransport {
+class LocalUploadTransport {
   constructor(private readonly services: NativeServices = device.nativeServices) {}
 
   isSupported(): boolean {

@@ -1,7 +1,7 @@
 export type MediaType = 'image' | 'video' | 'text';
 
 /** What the server's optimiser made of an item. */
-export interface MediaOptimization {
+interface MediaOptimization {
   versionTs?: string | number;
   md5?: string;
   optimizedSize?: number;

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import { NativeUpdatePayloadSchema, type NativeUpdatePayload } from './payload';
 
 const log = getLogger('native-update-persist');
@@ -38,6 +38,7 @@ export function classifyPendingOnBoot(
   return now - savedAt > RESUME_TTL_MS ? 'stale' : 'resume';
 }
 
+/** @public For whoever needs no more than yes or no. */
 export const shouldResume = (...known: Parameters<typeof classifyPendingOnBoot>): boolean =>
   classifyPendingOnBoot(...known) === 'resume';
 

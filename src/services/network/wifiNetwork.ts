@@ -2,7 +2,7 @@
 import type { WifiScanEntry } from '../../platform';
 
 export type SignalQuality = 'excellent' | 'good' | 'fair' | 'weak';
-export type WifiBand = '2.4GHz' | '5GHz' | 'unknown';
+type WifiBand = '2.4GHz' | '5GHz' | 'unknown';
 
 export interface WifiNetwork {
   SSID: string;

@@ -1,12 +1,12 @@
 import { errorText } from '../../lib/errorText';
 import { asRecord, asText, type JsonObject } from '../../lib/records';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { readPairingResult } from '../auth/authTokenResponse';
 import { HttpError } from '../http/HttpError';
 import { httpService, type HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import { type Screen, screen } from '../screen';
 
 const log = getLogger('pairing-polling');

@@ -11,7 +11,9 @@ import { QueuePieces } from './QueuePieces';
 import { formatStoredQueue, isWithinAge, parseStoredQueue, type QueueItem } from './storedQueue';
 import { DEFAULT_MAX_ITEM_BYTES, jsonText, truncateToFit } from './truncateToFit';
 
+/** @public For whoever reads a queue where it is stored. */
 export type { PersistedQueueState, QueueItem } from './storedQueue';
+/** @public For a queue that isn't stored. */
 export { DEFAULT_MAX_ITEM_BYTES, TRUNCATION_MARK, truncateToFit } from './truncateToFit';
 
 export interface PersistentQueueOptions<T extends QueueItem> {

@@ -1,5 +1,5 @@
 /** What one stored text of a queue may hold, in characters: few enough that a new item costs little to write. */
-export const PIECE_LENGTH = 16_384;
+const PIECE_LENGTH = 16_384;
 
 interface Entry<T> {
   item: T;

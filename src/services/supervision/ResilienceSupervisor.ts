@@ -6,7 +6,7 @@ import { inTime } from '../../lib/inTime';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { safeJsonParse } from '../logging/safeJsonParse';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import { evaluateReloadHistory } from '../restart/ReloadHistory';
 import type { UpdateFlow } from '../restart/updateCoordinator';
 

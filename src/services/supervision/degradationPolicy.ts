@@ -27,6 +27,7 @@ export function canRunFeature(feature: string): boolean {
   return false;
 }
 
+/** @public For whoever shows what a screen in safe mode does without. */
 export function suppressedFeatures(): string[] {
   return isDegraded() ? [...SAFE_MODE_ALLOWANCE].flatMap(([name, isAllowed]) => (isAllowed ? [] : name)) : [];
 }

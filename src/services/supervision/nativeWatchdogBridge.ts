@@ -5,7 +5,7 @@ import { guarded, guardedSync } from '../../lib/guarded';
 import { inTime } from '../../lib/inTime';
 import { device, type AppHeartbeat } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { safeJsonParse } from '../logging/safeJsonParse';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 
 const log = getLogger('native-watchdog');
 

@@ -10,7 +10,7 @@ const AUTO_DL_MAX_DELAY_MS = 300_000;
 const MOST_RETRIES = 10;
 
 /** Spread, so that a shop's screens don't all ask at once. */
-export const downloadBackoffMs = (retries: number, random = Math.random()): number =>
+const downloadBackoffMs = (retries: number, random = Math.random()): number =>
   Math.min(AUTO_DL_MAX_DELAY_MS, Math.floor(AUTO_DL_BASE_DELAY_MS * 2 ** retries * (0.8 + 0.4 * random)));
 
 /** Downloads an offered update by itself, and after a failure again, with growing pauses. */

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
-import { safeJsonParse } from '../logging/safeJsonParse';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 
 const log = getLogger('update-circuit-breaker');
 

@@ -4,7 +4,7 @@ import { guarded } from '../../lib/guarded';
 import { InTurn } from '../../lib/InTurn';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { safeJsonParse } from '../logging/safeJsonParse';
+import { safeJsonParse } from '../persistence/safeJsonParse';
 import { toUSBMediaFile, USB_MAX_MEDIAS, type USBMediaFile } from './usbMediaTypes';
 
 const KEY = '@quenvaris:usb_playlist';

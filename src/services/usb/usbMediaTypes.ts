@@ -60,6 +60,9 @@ export function generateMediaId(path: string): string {
   return Math.abs(hash).toString(36);
 }
 
+/** Many televisions give every stick the same path, and a file can be replaced. */
+export const versionOf = ({ size, lastModified }: USBMediaFile): string => `${size}-${lastModified}`;
+
 /** Where players find the file: "#", "?" and "%" in its name would mean something else there. */
 export const fileAddressOf = (path: string): string =>
   `file://${encodeURI(path).replace(/[#?]/g, encodeURIComponent)}`;

@@ -48,7 +48,7 @@ export interface USBScanResult {
   errors: string[];
 }
 
-export interface USBMountRecord {
+interface USBMountRecord {
   path: string;
   /** In milliseconds since the epoch. */
   timestamp: number;

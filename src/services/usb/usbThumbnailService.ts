@@ -4,7 +4,7 @@ import { inTime } from '../../lib/inTime';
 import { InTurn } from '../../lib/InTurn';
 import { device, type Device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
-import { fileAddressOf, type USBMediaFile } from './usbMediaTypes';
+import { fileAddressOf, type USBMediaFile, versionOf } from './usbMediaTypes';
 
 const log = getLogger('usb-thumbnail');
 
@@ -16,7 +16,7 @@ const CAPACITY = 200;
 const ENDING = '.jpg';
 
 interface Thumbnail {
-  /** Many televisions give every stick the same path, and a file can be replaced. */
+  /** Of its film. */
   version: string;
   address: string;
 }
@@ -121,16 +121,17 @@ export class USBThumbnailServiceClass {
     return size ?? 0;
   }
 
-  private async findMade({ id, size, lastModified }: USBMediaFile): Promise<string | undefined> {
-    const known = this.thumbnailCache.get(id);
+  private async findMade(file: USBMediaFile): Promise<string | undefined> {
+    const known = this.thumbnailCache.get(file.id);
     if (!known) return undefined;
     const isThere = (await this.platform.files.info(known.address)).exists;
-    if (isThere && known.version === versionOf(size, lastModified)) return known.address;
-    await this.removeThumbnail(id);
+    if (isThere && known.version === versionOf(file)) return known.address;
+    await this.removeThumbnail(file.id);
     return undefined;
   }
 
-  private async makeThumbnail({ id, path, size, lastModified }: USBMediaFile): Promise<string | undefined> {
+  private async makeThumbnail(file: USBMediaFile): Promise<string | undefined> {
+    const { id, path } = file;
     await this.initialize();
     const { files, videoFrames } = this.platform;
     const frame = await inTime(
@@ -139,7 +140,7 @@ export class USBThumbnailServiceClass {
       null,
     );
     if (frame === null) return undefined;
-    const version = versionOf(size, lastModified);
+    const version = versionOf(file);
     const own = `${this.folder}${id}-${version}${ENDING}`;
     const address = await files.move(frame, own).then(
       () => own,
@@ -154,7 +155,5 @@ export class USBThumbnailServiceClass {
     await guarded(log.warn, 'Failed to delete thumbnail', () => this.platform.files.delete(address));
   }
 }
-
-const versionOf = (size: number, lastModified: number) => `${size}-${lastModified}`;
 
 export const USBThumbnailService = new USBThumbnailServiceClass();

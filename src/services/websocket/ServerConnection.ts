@@ -1,7 +1,6 @@
 import { errorText } from '../../lib/errorText';
 import { guardedSync } from '../../lib/guarded';
 import { Listeners } from '../../lib/Listeners';
-import { asRecord, asText } from '../../lib/records';
 import { type Socket, SOCKET_STATE } from '../../platform';
 import { isDefinitiveUnpairClose } from '../auth/despareamentoGuard';
 import { getLogger } from '../logging/getLogger';
@@ -179,7 +178,7 @@ export class ServerConnection {
 
   private handleError(error: unknown, readyState: number): void {
     log.error('Erro WebSocket', {
-      error: asText(asRecord(error)['message']) ?? errorText(error),
+      error: errorText(error),
       connId: this.record.id,
       readyState,
     });

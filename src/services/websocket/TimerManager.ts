@@ -123,5 +123,5 @@ function stop({ id, type }: TimerEntry): void {
   else clearInterval(id);
 }
 
-/** Stopped before the application's logic reloads. */
+/** @public For timers that outlive a connection. Whoever sets one stops it. */
 export const webSocketTimerManager = new TimerManager('WebSocket');

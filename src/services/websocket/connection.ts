@@ -1,4 +1,4 @@
-export type ConnectionPhase =
+type ConnectionPhase =
   /** On purpose, or never asked for: nothing brings it back but `connect`. */
   | 'closed'
   /** For the next attempt. */

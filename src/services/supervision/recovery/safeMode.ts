@@ -5,7 +5,7 @@ import { create } from 'zustand';
 import { guarded } from '../../../lib/guarded';
 import { device, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import { safeJsonParse } from '../../logging/safeJsonParse';
+import { safeJsonParse } from '../../persistence/safeJsonParse';
 
 const log = getLogger('safe-mode');
 
@@ -26,6 +26,7 @@ const OFF: SafeModeRecord = { active: false, reason: null, since: 0 };
 
 export const useSafeModeStore = create<SafeModeRecord>()(() => OFF);
 
+/** @public For a view that shows it. */
 export const selectSafeModeActive = ({ active }: SafeModeRecord): boolean => active;
 
 export const isSafeModeActive = (): boolean => useSafeModeStore.getState().active;

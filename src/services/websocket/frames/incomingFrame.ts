@@ -6,7 +6,7 @@ import { type SchemaIssue, schemaIssues } from '../../../lib/schemaIssues';
 import { tvIdsMatch } from '../../identity/tvIds';
 import type { IncomingMessage } from '../socketTypes';
 
-export interface AntiStormHint {
+interface AntiStormHint {
   backoffMs: number;
   retryAfterS: number;
 }

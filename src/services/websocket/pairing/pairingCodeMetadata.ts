@@ -1,5 +1,6 @@
 import { PAIRING_CODE_TTL_MS, PAIRING_CODE_TTL_SECONDS } from '../../../constants/timingConstants';
 
+/** @public In seconds, as `timeRemaining`: what is left of a new code. */
 export const PAIRING_CODE_TTL_S = PAIRING_CODE_TTL_SECONDS;
 
 /** The shown code's countdown; times are milliseconds since the epoch, the remainder whole seconds. */
@@ -27,7 +28,7 @@ export function buildPairingCodeMetadata(
   };
 }
 
-/** A code of an unknown age is none. */
+/** @public For whoever knows a code only by its age. One of an unknown age is none. */
 export function isPairingCodeExpired(createdAt: number | null | undefined, now = Date.now()): boolean {
   return !createdAt || now - createdAt > PAIRING_CODE_TTL_MS;
 }

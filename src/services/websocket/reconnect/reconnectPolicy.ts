@@ -32,7 +32,7 @@ const BACKOFF_BASE_MS = 2000;
 const BACKOFF_MAX_MS = 30_000;
 const MAX_COUNTED_ATTEMPTS = 10;
 
-export type ReconnectFloor = 'base' | 'server_mandated' | 'close_4429' | 'close_1008' | 'shortlived';
+type ReconnectFloor = 'base' | 'server_mandated' | 'close_4429' | 'close_1008' | 'shortlived';
 
 export interface ReconnectInput {
   /** Counted so far. */
