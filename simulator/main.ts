@@ -59,7 +59,10 @@ if (!existsSync(path.join(options.pageFolder, 'index.html'))) {
   giveUp(`There is no player's page in ${options.pageFolder}: 'npm start' builds one in dist/web.`, 1);
 }
 const onDiskLost = () =>
-  giveUp(`Somebody has deleted the television's disk ${options.folder}: start again for a new one.`, 1);
+  giveUp(
+    `Somebody has deleted the television's disk ${options.folder}, or a folder that it needs: start again.`,
+    1,
+  );
 const simulator = await startSimulator({ ...options, onDiskLost }).catch((error: unknown) => {
   const isTaken = error instanceof Error && 'code' in error && error.code === 'EADDRINUSE';
   const reason = isTaken

@@ -5,7 +5,7 @@ import { numberedPlaylist } from '../../simulator/service/media/playlists';
 import type { KeyValueStore } from '../../src/platform';
 import { Television } from '../../src/stores/tv/testing/Television';
 
-export interface QuietHour {
+interface QuietHour {
   itemsShown: number;
   /** The characters of each write of the key-value store. */
   writes: number[];

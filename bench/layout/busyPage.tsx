@@ -16,7 +16,7 @@ import {
 } from '../../src/services/layout/editorLayoutEngine';
 import { medianMs } from '../Figure';
 
-export interface BusyPage {
+interface BusyPage {
   rendersAMinute: number;
   turnsAMinute: number;
   priceChangeRenders: number;

@@ -16,7 +16,7 @@ import type { UploadServer } from './native/UploadServer';
 import type { UsbSticks } from './native/UsbSticks';
 import { TelevisionFiles } from './TelevisionFiles';
 
-export interface CallContext {
+interface CallContext {
   signal: AbortSignal;
   onProgress: (written: number, total: number | null) => void;
 }

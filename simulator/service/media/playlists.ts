@@ -6,7 +6,7 @@ import { mediaFile, SAMPLES, type Sample } from './files';
 export const MEDIA_ADDRESS = 'https://media.quenvaris.com/media/';
 
 /** The longest playlist that can be asked for. */
-export const MAX_ITEMS = 10_000;
+const MAX_ITEMS = 10_000;
 
 const SCHEDULE_DELAY_MS = 120_000;
 
