@@ -5,6 +5,9 @@ import { pageAddress } from './addresses';
 
 const FILL = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
 
+/** A busy browser tells of a frame long before it is on the screen. */
+const PAINTING_MS = 250;
+
 /** A `<video>` element as the player sees it. The browser drops the events of a source that was replaced. */
 export class BrowserVideoPlayer implements VideoPlayer {
   /** For the view that shows it. */
@@ -39,7 +42,12 @@ export class BrowserVideoPlayer implements VideoPlayer {
     }
     if (keepsFrame) this.leaveElement();
     this.element.src = pageAddress(source);
-    this.element.requestVideoFrameCallback(() => this.forgetBefore());
+    const { before } = this;
+    this.element.requestVideoFrameCallback(() =>
+      setTimeout(() => {
+        if (this.before === before) this.forgetBefore();
+      }, PAINTING_MS),
+    );
     // A new source pauses the element.
     if (this.shouldPlay) this.play();
   }
