@@ -16,7 +16,8 @@ export function ImageView({
   onError,
   style,
 }: ImageViewProps) {
-  const [isHidden, setHidden] = useState(fadeInMs > 0);
+  // A browser draws what has come of a picture; a television, the whole one.
+  const [isHidden, setHidden] = useState(true);
   return (
     <View style={[styles.frame, style]}>
       <img
@@ -27,7 +28,8 @@ export function ImageView({
           width: '100%',
           height: '100%',
           objectFit: fit,
-          ...(fadeInMs > 0 && { opacity: isHidden ? 0 : 1, transition: `opacity ${fadeInMs}ms` }),
+          opacity: isHidden ? 0 : 1,
+          ...(fadeInMs > 0 && { transition: `opacity ${fadeInMs}ms` }),
         }}
         onLoad={() => {
           setHidden(false);
