@@ -20,7 +20,7 @@ export async function checkFile(media: Media, file: ReceivedFile, files: Files):
     requireSize(optimizedSize, file.size, reason);
     log.info(`✅ Validação por tamanho OK${reason}`);
   } else if (md5) {
-    log.warn('⚠️ Download sem validação de integridade (MD5 indisponível, sem tamanho esperado)');
+    log.warn('⚠️ Download sem validação de integridade (MD5 falhou, sem tamanho esperado)');
   }
 }
 

@@ -11,6 +11,7 @@ test.each([
   ['HTTP 099', 'UNKNOWN', false],
   ['ENOSPC: no space left on device, write', 'STORAGE_FULL', true],
   ['NETWORK request failed', 'NETWORK_ERROR', false],
+  ['read ECONNRESET', 'NETWORK_ERROR', false],
   // As televisions put it.
   ['write failed: ENOSPC (No space left on device)', 'STORAGE_FULL', true],
   ['Unable to resolve host "media.quenvaris.com": No address', 'NETWORK_ERROR', false],

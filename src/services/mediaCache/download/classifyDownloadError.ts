@@ -38,7 +38,11 @@ const RULES: readonly Rule[] = [
   ['DOWNLOAD_TIMEOUT', false, matches(/DOWNLOAD_TIMEOUT|timeout|timed out/i)],
   ['STALE_SESSION', false, matches(/^STALE_SESSION$/)],
   ['HTTP_5XX', false, ({ status = 0 }) => status >= 500 && status < 600],
-  ['NETWORK_ERROR', false, matches(/network|connect|socket|etimedout|resolve host|end of stream|\bssl/i)],
+  [
+    'NETWORK_ERROR',
+    false,
+    matches(/network|connect|socket|econnreset|etimedout|resolve host|end of stream|\bssl/i),
+  ],
 ];
 
 export function classifyDownloadError(error: unknown): DownloadErrorKind {

@@ -19,7 +19,11 @@ export class LogEndpoint {
   /** The server's reply; undefined when this screen has no name yet under which it could send. */
   upload(logs: readonly UploadedLog[], droppedCount: number): Promise<unknown> {
     const body = { logs, logs_dropped_count: droppedCount };
-    return this.owner.token ? this.http.postJson(PAIRED_PATH, body) : this.uploadUnpaired(body);
+    return this.owner.token ? this.uploadPaired(body) : this.uploadUnpaired(body);
+  }
+
+  private uploadPaired(body: object): Promise<unknown> {
+    return this.http.postJson(PAIRED_PATH, body);
   }
 
   private async uploadUnpaired(body: object): Promise<unknown> {
