@@ -10,7 +10,7 @@ const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.
  * A television takes only logic with the number of its package. Raise it with every change of what is native (a module,
  * its settings), and only then: until the new package is there, the televisions in the shops stay as they are.
  */
-const NATIVE_GENERATION = '3';
+const NATIVE_GENERATION = '4';
 
 /** 1.2.3 gives 10203: a television refuses a package whose number is not higher. */
 const versionCode = version.split('.').reduce((code, part) => code * 100 + Number(part), 0);
@@ -95,7 +95,15 @@ export default {
   ],
   runtimeVersion: NATIVE_GENERATION,
   updates: UPDATES_URL
-    ? { url: UPDATES_URL, requestHeaders: { 'expo-channel-name': CHANNEL }, ...signedUpdates }
+    ? {
+        url: UPDATES_URL,
+        requestHeaders: {
+          'expo-channel-name': CHANNEL,
+          // The updater has a cache of its own: after a step back of the clock, it would answer for the server.
+          'cache-control': 'no-store',
+        },
+        ...signedUpdates,
+      }
     : { enabled: false },
   extra: { APP_VARIANT },
 };

@@ -55,8 +55,7 @@ function layerRule(layer) {
   const up = layer === 'contracts' ? '[.][.]/[.][.]' : '[.][.]';
   if (higher.length > 0) {
     patterns.push({
-      // Every layer may write to the log, but for the one that the log itself stands on.
-      regex: `${up}/(${higher.join('|').replace('services', layer === 'platform' ? '$&' : 'services(?!/logging)')})(/|$)`,
+      regex: `${up}/(${higher.join('|')})(/|$)`,
       message: 'Imports go down only.',
     });
   }

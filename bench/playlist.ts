@@ -24,7 +24,7 @@ async function start(size: number) {
   const device = createMemoryDevice();
   const rooms = makeRooms(device);
   const list = playlistOf(size);
-  await rooms.directory.ensureReady();
+  await rooms.directory.ensureCacheDirReady();
   for (const { url = '' } of list) {
     const path = rooms.directory.fileFor(await rooms.directory.hashUrl(url), url, 'image');
     await device.files.writeText(path, 'picture');

@@ -21,7 +21,7 @@ afterEach(() => tv.stop());
 function heldFiles(): string[] {
   const folder = path.join(tv.folder, 'documents', 'media_cache');
   return readdirSync(folder)
-    .filter((name) => !name.endsWith('.tmp'))
+    .filter((name) => !/\.(tmp|partial)$/.test(name))
     .map((name) =>
       createHash('sha256')
         .update(readFileSync(path.join(folder, name)))

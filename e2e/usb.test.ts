@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { sleep } from '../src/lib/sleep';
+import { fileOf, shortPlaylist } from './playlists';
 import { Television } from './Television';
 
 let tv: Television;
@@ -15,6 +17,11 @@ const reaches = (label: string, key: string) =>
 
 const OPEN = ['ArrowRight', 'ArrowUp', 'ArrowRight', 'ArrowDown', 'ArrowLeft', 'ArrowDown'];
 
+const openDialog = async () => {
+  for (const key of OPEN) await tv.press(key);
+  await tv.shows('Mídia Local (USB)');
+};
+
 beforeEach(async () => {
   tv = await Television.start();
 });
@@ -24,8 +31,7 @@ afterEach(() => tv.stop());
 test('with the keys alone somebody plays two files of a stick, until it is pulled', async () => {
   await order({ order: 'plug', stick: 'OFERTAS', place: 'usual' });
   const code = await tv.pairingCode();
-  for (const key of OPEN) await tv.press(key);
-  await tv.shows('Mídia Local (USB)');
+  await openDialog();
   await reaches('Selecionar Água de coco.jpg', 'ArrowRight');
   await tv.press('Enter');
   await reaches('Selecionar Café fresco.mp4', 'ArrowRight');
@@ -40,4 +46,27 @@ test('with the keys alone somebody plays two files of a stick, until it is pulle
   await tv.shows('USB Desconectado');
   await tv.press('Enter');
   expect(await tv.pairingCode()).toBe(code);
+});
+
+test.each([
+  ['SEM CODEC', 'Selecionar um.mp4', null],
+  ['OFERTAS', 'Selecionar Café fresco.mp4', 'cafe-fresco.mp4'],
+])('the film of the shop stays until that of the stick %s can be seen', async (stick, label, next) => {
+  const playlist = shortPlaylist(2, [4]);
+  const film = fileOf(playlist[0]?.url ?? '');
+  const screen = tv.service.pair(await tv.pairingCode());
+  if (screen) screen.playlist = playlist;
+  await vi.waitUntil(() => tv.film((video) => video.currentTime > 1).catch(() => false), { timeout: 30_000 });
+  await order({ order: 'plug', stick, place: 'usual' });
+  await openDialog();
+  await reaches(label, 'ArrowRight');
+  await tv.press('Enter');
+  await reaches('Limpar', 'ArrowDown');
+  await reaches('▶ Iniciar Playlist', 'ArrowRight');
+  const recording = await tv.record();
+  await tv.press('Enter');
+  await sleep(5000);
+  const scenes = await recording.stop([film, 'cafe-fresco.mp4']);
+  const fromFilm = scenes.slice(scenes.findIndex(({ file }) => file !== null));
+  expect(fromFilm.map(({ file }) => file)).toEqual(next ? [film, next] : [film]);
 });

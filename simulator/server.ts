@@ -93,9 +93,10 @@ export async function startSimulator(options: SimulatorOptions): Promise<Simulat
     socket.on('error', () => undefined);
     const isForService = /^\/host\/[^/]+\/ws$/.test(request.url ?? '');
     if (isLocal(request) && request.url === '/device') openDevice(request, socket, head);
-    else if (isLocal(request) && isForService && !standIn.refusesConnections) {
+    else if (!isLocal(request) || !isForService || standIn.refusesConnections) socket.destroy();
+    else if (!standIn.ignoresConnections) {
       sockets.handleUpgrade(request, socket, head, (screen) => converse(standIn, screen));
-    } else socket.destroy();
+    }
   });
 
   // Closing the server alone would wait for the pages to go.

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import * as v from 'valibot';
 
-import type { UpdateManifest } from '../../src/platform/updater';
+import type { UpdateFetch, UpdateManifest } from '../../src/platform/updater';
 import type { EntryFolder } from './EntryFolder';
 
 const LogicUpdate = v.object({
@@ -61,11 +61,11 @@ export class LogicUpdates {
   }
 
   /** One that is held already counts as new, too. */
-  fetch(): { isNew: boolean } {
+  fetch(): UpdateFetch {
     const offered = this.read('offered-logic');
-    const isNew = offered !== null && offered.id !== this.read('running-logic')?.id;
-    if (isNew) this.write('downloaded-logic', offered);
-    return { isNew };
+    if (offered === null || offered.id === this.read('running-logic')?.id) return { isNew: false };
+    this.write('downloaded-logic', offered);
+    return { isNew: true, manifest: offered };
   }
 
   /** Null while the logic in the package runs. */

@@ -65,7 +65,7 @@ async function simulator(): Promise<Subject> {
           const bytes = Buffer.from(String(body));
           response.writeHead(status, { 'content-length': bytes.length, ...answered });
           if (breakAfter === undefined) response.end(bytes);
-          else response.write(bytes.subarray(0, breakAfter), () => setTimeout(() => response.destroy(), 20));
+          else response.write(bytes.subarray(0, breakAfter), () => setTimeout(() => response.destroy(), 200));
         });
       });
       media.push(mediaServer);
@@ -262,7 +262,7 @@ describe.each([
     const to = `${documents}film.mp4`;
     const url = await device.serve(() => new Promise(() => undefined));
     await expect(files.download({ url, to, idleTimeoutMs: 50 })).rejects.toThrow(
-      'timeout: nothing came for 50 ms',
+      'DOWNLOAD_TIMEOUT: 50ms exceeded',
     );
     const abort = new AbortController();
     const download = files.download({ url, to, signal: abort.signal });

@@ -30,7 +30,7 @@ export function readFacts(system: EntryFolder): DeviceFacts {
       osBuildFingerprint: 'quenvaris/simulated/tv:12/SIM1/1:user/release-keys',
       osBuildId: 'SIM1',
       osInternalBuildId: '1',
-      kind: 'tv',
+      deviceType: 'tv',
       name: 'Simulated TV',
       totalMemory: 1024 ** 3,
       androidId: system.get('android-id') ?? '',

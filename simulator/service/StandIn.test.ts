@@ -232,9 +232,18 @@ describe('trouble', () => {
     await expect(ask()).rejects.toThrow('Network request failed');
     expect((await connectScreen(standIn)).closes).toMatchObject([{ code: 1006, wasClean: false }]);
 
+    standIn.conditions.reachability = 'hang';
+    const waiting = await connectScreen(standIn);
+    expect(waiting.closes).toEqual([]);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(waiting.closes).toMatchObject([{ code: 1006 }]);
+
     standIn.recover();
     expect((await ask()).status).toBe(200);
     expect(await screen.say('ping')).toMatchObject([{ type: 'pong' }]);
+    standIn.forgetConnections();
+    expect(await screen.say('ping')).toEqual([]);
+    expect(screen.closes).toEqual([]);
   });
 
   it('leaves no timer behind when the connections are gone', async () => {

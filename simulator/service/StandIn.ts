@@ -51,6 +51,7 @@ const ORDERS = new Map<string, Contract>([
  *     standIn.conditions.delayMs = 5000         lasting trouble: see Conditions; `recover()` ends all of it
  *     standIn.close(4429, 'too_many', tvId)     sudden trouble: also `drop`, `flood`, `expireAccessToken`;
  *                                               without a TV id it strikes every connection, as a restart does
+ *     standIn.forgetConnections()               the screens aren't told
  */
 export class StandIn implements ConversationHost {
   readonly conditions: Conditions = { ...HEALTHY };
@@ -78,7 +79,7 @@ export class StandIn implements ConversationHost {
   async handleHttp(request: Request): Promise<Response> {
     const { reachability, delayMs, throttleS, failWith } = this.conditions;
     if (reachability === 'refuse') throw new ConnectionRefused();
-    if (reachability === 'silent') return new Promise(() => undefined);
+    if (reachability === 'silent' || reachability === 'hang') return new Promise(() => undefined);
     if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
     if (throttleS !== null) return failure(429, 'Too many requests', { 'retry-after': String(throttleS) });
     if (failWith !== null) return failWith === 200 ? failureInBody() : failure(failWith);
@@ -91,6 +92,11 @@ export class StandIn implements ConversationHost {
 
   get refusesConnections(): boolean {
     return this.conditions.reachability === 'refuse';
+  }
+
+  /** Leaves whoever wants to connect without an answer. */
+  get ignoresConnections(): boolean {
+    return this.conditions.reachability === 'hang';
   }
 
   /** A socket has opened; the caller hands on what the screen says, and tells when the socket has closed. */
@@ -183,6 +189,11 @@ export class StandIn implements ConversationHost {
 
   drop(tvId?: string): void {
     this.connections(tvId).forEach((each) => each.drop());
+  }
+
+  /** A provider between the two has lost the connections, and tells neither end: for the screens they are still open. */
+  forgetConnections(): void {
+    this.connections().forEach((each) => each.end());
   }
 
   /** Messages without a meaning for the screen, as fast as told. */

@@ -9,8 +9,11 @@ export const PAIRING_ROADS = [
 
 export type PairingRoad = (typeof PAIRING_ROADS)[number];
 
-/** `refuse`: as if nobody listened. `silent`: connections open, and nothing is ever said on them. */
-export const REACHABILITIES = ['normal', 'refuse', 'silent'] as const;
+/**
+ * `refuse`: as if nobody listened. `silent`: connections open, and nothing is ever said on them. `hang`: new ones don't even
+ * open, and don't fail.
+ */
+export const REACHABILITIES = ['normal', 'refuse', 'silent', 'hang'] as const;
 
 /**
  * What happens to a media file on its way. `short`: less comes than was announced. `portal`: the login page of a

@@ -44,6 +44,9 @@ async function receive(response: Response): Promise<Pick<ServerAnswer, 'body' | 
   }
 }
 
+/** A television's own, for a connection that neither opens nor fails. */
+const LONGEST_ATTEMPT_MS = 30_000;
+
 /** As on a real network, events come after the call that caused them has returned. */
 class InProcessSocket implements Socket {
   readyState: number = SOCKET_STATE.CONNECTING;
@@ -56,8 +59,9 @@ class InProcessSocket implements Socket {
   constructor(standIn: StandIn, isReachable: boolean) {
     queueMicrotask(() => {
       if (this.readyState !== SOCKET_STATE.CONNECTING) return;
-      if (isReachable) this.open(standIn);
-      else this.fail();
+      if (!isReachable) this.fail();
+      else if (standIn.ignoresConnections) setTimeout(() => this.fail(), LONGEST_ATTEMPT_MS);
+      else this.open(standIn);
     });
   }
 
@@ -91,6 +95,7 @@ class InProcessSocket implements Socket {
   }
 
   private fail(): void {
+    if (this.readyState !== SOCKET_STATE.CONNECTING) return;
     this.onerror?.({ type: 'error', message: 'Connection refused' });
     this.finish(1006, '');
   }

@@ -3,4 +3,5 @@
 
 export { TVPlaylistListResponseSchema, TVPlaylistMediaItemSchema } from './screens/playlistDelivery';
 export { PriceTableResponseSchema } from './screens/priceTables';
+export { HealthEventInputSchema, MediaMetricEventSchema } from './screens/reports';
 export { ServerTimeResponseSchema } from './screens/serverTime';

@@ -1,10 +1,16 @@
+import { utf8Size } from '../lib/utf8Size';
 import type { KeyValueStore } from './storage';
 
-/** A television can't read back more than 2 MB at once, and a character takes up to three bytes. */
+/** A television can't read back more than 2 MB at once, its key and some book-keeping included. */
+const MOST_BYTES = 2_000_000;
+/** A character takes up to three bytes. */
 const PIECE_LENGTH = 500_000;
 const IN_PIECES = /^pieces:(\d+)$/;
 
-/** A text of any length under one key. A long one lies in pieces beside it, written all together or not at all. */
+/**
+ * A text of any length under one key. Only one that couldn't be read back lies in pieces beside it: the logic before
+ * this one, to which a television returns when an update fails, knows nothing of them.
+ */
 export class LongText {
   constructor(
     private readonly key: string,
@@ -20,16 +26,26 @@ export class LongText {
     return keys.map((key) => pieces.get(key) ?? '').join('');
   }
 
+  /** All of it is written, or nothing. */
   async write(text: string): Promise<void> {
-    const pieces = cut(text);
-    if (pieces.length === 1) return this.storage.set(this.key, text);
-    const entries = this.pieceKeys(pieces.length).map((key, index) => [key, pieces[index] ?? ''] as const);
-    await this.storage.setMany(new Map([[this.key, `pieces:${pieces.length}`], ...entries]));
+    // Those of the text before give their room to this one.
+    const entries = new Map((await this.storedPieces()).map((key) => [key, '']));
+    if (utf8Size(text) <= MOST_BYTES) {
+      entries.set(this.key, text);
+    } else {
+      const pieces = cut(text);
+      this.pieceKeys(pieces.length).forEach((key, index) => entries.set(key, pieces[index] ?? ''));
+      entries.set(this.key, `pieces:${pieces.length}`);
+    }
+    await this.storage.setMany(entries);
   }
 
   async remove(): Promise<void> {
-    const keys = await this.storage.keys();
-    await this.storage.removeMany(keys.filter((key) => key === this.key || key.startsWith(`${this.key}:`)));
+    await this.storage.removeMany([this.key, ...(await this.storedPieces())]);
+  }
+
+  private async storedPieces(): Promise<string[]> {
+    return (await this.storage.keys()).filter((key) => key.startsWith(`${this.key}:`));
   }
 
   private pieceKeys(count: number): string[] {

@@ -58,8 +58,8 @@ export interface Intents {
   /** May throw. The system can refuse without a word. */
   openApplication(packageId: string): void;
   /**
-   * Settles when the visit ends, however long it lasts, or at once when the flags ask for a task of its own. Rejects when
-   * there is no such screen, or another visit lasts.
+   * Settles when the visit ends, however long it lasts. Rejects when there is no such screen, or another visit lasts: so it
+   * does for good after one whose flags asked for a task of its own, since the end of that can be lost.
    */
   startActivity(action: string, options?: { flags?: number }): Promise<void>;
   sendIntent(action: string): Promise<void>;

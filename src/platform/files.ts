@@ -11,10 +11,14 @@ export type FileInfo =
       md5?: string;
     };
 
-export const DOWNLOAD_IDLE_TIMEOUT_MS = 60_000;
+/**
+ * For a device that hangs. A television ends what stands still by itself: it waits 60 s for each address of a server, some
+ * of which may lead nowhere, and 60 s for the next byte.
+ */
+export const DOWNLOAD_IDLE_TIMEOUT_MS = 300_000;
 
-/** The failure of a download that stands still; its callers know it by the word "timeout". */
-export const idleTimeoutError = (ms: number) => new Error(`Download timeout: nothing came for ${ms} ms`);
+/** The failure of a download that stands still; its callers know it by its first word. */
+export const idleTimeoutError = (ms: number) => new Error(`DOWNLOAD_TIMEOUT: ${ms}ms exceeded`);
 
 export interface DownloadRequest {
   url: string;
@@ -29,7 +33,7 @@ export interface DownloadRequest {
   resume?: boolean;
   /** Tell the MD5 of the whole file too, unless it was continued. On a television `info` would hold up all else for it. */
   md5?: boolean;
-  /** Give up when no byte has come for this long: DOWNLOAD_IDLE_TIMEOUT_MS unless told otherwise. */
+  /** Give up when no byte has come for this long. Without it, the device decides. */
   idleTimeoutMs?: number;
   signal?: AbortSignal;
   /** `total` is null when the server doesn't tell. */

@@ -22,7 +22,7 @@ export interface HardwareFacts {
   readonly osBuildFingerprint: string | null;
   readonly osBuildId: string | null;
   readonly osInternalBuildId: string | null;
-  readonly kind: DeviceKind | null;
+  readonly deviceType: DeviceKind | null;
   readonly name: string | null;
   /** In bytes. */
   readonly totalMemory: number | null;

@@ -14,6 +14,8 @@ export interface Network {
   read(): Promise<NetworkReading>;
   /** Calls back on every change, and on some devices with the present state first; returns the way to stop. */
   subscribe(listener: (reading: NetworkReading) => void): () => void;
+  /** May reject, as on a package that can't tell. */
+  isAirplaneModeEnabled(): Promise<boolean>;
 }
 
 /** One access point, as a scan finds it. */

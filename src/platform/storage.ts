@@ -1,6 +1,6 @@
 /**
  * Texts kept under a key, in the clear. Any call may reject. An absent key reads as null, and so does an empty text.
- * A television writes a text of more than 2 MB, but can't read it again.
+ * A television writes a text of more than 2 MB of UTF-8, but can't read it again. All texts together have 6 MB.
  */
 export interface KeyValueStore {
   get(key: string): Promise<string | null>;

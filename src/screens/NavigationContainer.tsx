@@ -11,7 +11,6 @@ import { USBFeatureWrapper, USBIndicator, USBMediaPlayer } from '../components/u
 import { VersionIndicator } from '../components/VersionIndicator';
 import { RotatedScreen } from '../components/RotatedScreen';
 import { COLORS } from '../constants/colorPalettes';
-import { RECONNECT_CONFIG } from '../constants/timingConstants';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
 import { selectShowConnectionStatus, useDebugStore } from '../stores/debugStore';
@@ -22,6 +21,11 @@ import {
   selectTvId,
   useTVStore,
 } from '../stores/tv/tvStore';
+import {
+  selectIsPlaylistActive,
+  selectIsPlaylistSeen,
+  useUSBPlaylistStore,
+} from '../stores/usbPlaylistStore';
 import { LayoutPlayerPage } from './layout/LayoutPlayerPage';
 import { LocalModeHome } from './local/LocalModeHome';
 import { LockScreen } from './LockScreen';
@@ -48,7 +52,8 @@ interface ViewProps {
 
 /** What draws each view, within boundaries of its own. Content turns as the screen hangs. */
 const VIEWS: Readonly<Record<ShownView, ComponentType<ViewProps>>> = {
-  usb: turned(USBPlaylist),
+  // It has a place of its own, over all of these.
+  usb: () => null,
   locked: Locked,
   welcome: Welcome,
   local: LocalMedia,
@@ -67,6 +72,7 @@ export function NavigationContainer({ appState }: ViewProps) {
   return (
     <View style={styles.root} collapsable={false}>
       <Shown appState={appState} />
+      <USBPlaylist appState={appState} />
       {appState.currentMedia === null && !showsContent(appState.view) ? (
         <Extra onError={tellError('Version display error')}>
           <VersionIndicator />
@@ -92,9 +98,7 @@ function ConnectionStatus({ appState: { isOffline, networkStatus } }: ViewProps)
       isInternetConnected={networkStatus.isConnected}
       isInternetReachable={networkStatus.isInternetReachable}
       networkType={networkStatus.type}
-      isReconnecting={reconnectAttempts > 0}
       reconnectAttempts={reconnectAttempts}
-      maxReconnectAttempts={RECONNECT_CONFIG.MAX_ATTEMPTS}
     />
   );
 }
@@ -104,13 +108,18 @@ function Extra(props: { children: ReactNode; onError?: (error: Error) => void })
   return <ErrorBoundary {...props} enableAutoRecovery={false} fallback={null} />;
 }
 
+/** The screen goes on with what it shows until the stick has a picture, which it may never have. */
 function USBPlaylist({ appState }: ViewProps) {
-  return (
-    <USBFeatureWrapper>
-      <USBMediaPlayer onPicture={appState.handlePictureCallback} />
-      <USBIndicator />
-    </USBFeatureWrapper>
-  );
+  const isUSBPlaylistActive = useUSBPlaylistStore(selectIsPlaylistActive);
+  const isSeen = useUSBPlaylistStore(selectIsPlaylistSeen);
+  return isUSBPlaylistActive ? (
+    <RotatedScreen style={[StyleSheet.absoluteFill, !isSeen && styles.gettingReady]}>
+      <USBFeatureWrapper>
+        <USBMediaPlayer onPicture={appState.handlePictureCallback} />
+        {isSeen ? <USBIndicator /> : null}
+      </USBFeatureWrapper>
+    </RotatedScreen>
+  ) : null;
 }
 
 function Locked() {
@@ -229,4 +238,8 @@ function Pairing() {
   );
 }
 
-const styles = StyleSheet.create({ root: { flex: 1, backgroundColor: COLORS.BACKGROUND } });
+const styles = StyleSheet.create({
+  root: { flex: 1, backgroundColor: COLORS.BACKGROUND },
+  // Of what can't be seen at all, no film's first frame may ever be drawn.
+  gettingReady: { opacity: 0.01, pointerEvents: 'none' },
+});

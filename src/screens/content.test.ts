@@ -104,15 +104,19 @@ test('a screen that returns to its price table shows it, although the server giv
 
 test('what stands in the server’s place ends no page; only the server’s own word does', async () => {
   const tv = await showing('editor');
-  for (const body of ['<html>Wi-Fi</html>', {}, { schemaData: {} }]) {
+  for (const body of ['<html>Wi-Fi</html>', {}, { schemaData: { error: 'EIO' } }]) {
     tv.device.server.answer(/editor\/layout$/, { body });
     await tv.pass(6 * MINUTE);
     expect(tv.text).toContain('R$ 79,90');
   }
-  connectInProcess(tv.device, tv.server);
-  tv.server.shop.choosePage(null);
-  await tv.pass(6 * MINUTE);
-  expect(tv.text).toContain('Layout não configurado');
+  for (const schemaData of [{}, null]) {
+    connectInProcess(tv.device, tv.server);
+    await tv.pass(6 * MINUTE);
+    expect(tv.text).toContain('R$ 79,90');
+    tv.device.server.answer(/editor\/layout$/, { body: { schemaData } });
+    await tv.pass(6 * MINUTE);
+    expect(tv.text).toContain('Layout não configurado');
+  }
   tv.loseNetwork();
   await tv.restart();
   expect(tv.text).toContain('Erro ao carregar layout');

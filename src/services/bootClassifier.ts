@@ -54,10 +54,10 @@ export function decideAppGap(signals: BootSignals, { graceful }: BootClassificat
   return { emit, durationSec: emit ? Math.floor(heartbeatStalenessMs / 1000) : 0 };
 }
 
-export async function collectBootSignals(now = Date.now()): Promise<BootSignals> {
+export async function collectBootSignals(): Promise<BootSignals> {
   const [lastReload, staleness] = await Promise.all([
     readLastReloadEvent(),
-    guarded(log.debug, 'Heartbeat anterior ilegível', () => readBootStaleness(now)),
+    guarded(log.debug, 'Heartbeat anterior ilegível', () => readBootStaleness()),
   ]);
   return {
     lastReload,

@@ -4,6 +4,8 @@ import { device, type KeyValueStore } from '../platform';
 import { LogBufferService, type LogEntry } from './logBuffer';
 import { getLogger } from './logging/getLogger';
 import { isProbativeTag, logPriority } from './logging/logPolicy';
+import { metricsBatcher, type MetricsBatcher } from './metricsBatcher';
+import { ACCOUNT_KEYS } from './persistence/storedKeys';
 import { PersistentQueueCore } from './queue/PersistentQueueCore';
 import { screen } from './screen';
 import { LogEndpoint } from './telemetry/logs/LogEndpoint';
@@ -17,8 +19,8 @@ const OWN_TAG = LOGGER_NAME.toUpperCase();
 const BATCH = { maxItems: 50, maxMillis: 15_000 };
 const MAX_RETRIES = 5;
 const MAX_BUFFER = 10_000;
-/** Room for a full queue of usual lines. */
-const MAX_TOTAL_BYTES = 5_000_000;
+/** Room for a full queue of usual lines, as long as the proofs of play don't need it. */
+const MAX_TOTAL_BYTES_WITH_PROOFS = 4_000_000;
 /** In an outage the same few errors come every half minute: they must not push out what was said once. */
 const PRIORITY_REPEATED = 0;
 const MOST_REMEMBERED = 1000;
@@ -40,11 +42,6 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
   private unsubscribe: (() => void) | null = null;
   /** How many lost lines the server knows of. */
   private declaredDropped = 0;
-  /**
-   * Halved by a failure and doubled by a success: so a slow network can cope, and the one line that the server won't
-   * have is found.
-   */
-  private batchLimit = BATCH.maxItems;
   /** What was said since the last success. */
   private readonly said = new Set<string>();
 
@@ -52,14 +49,16 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     private readonly buffer: Pick<LogBufferService, 'subscribe'> = LogBufferService.getInstance(),
     private readonly endpoint: Pick<LogEndpoint, 'upload'> = new LogEndpoint(),
     storage: KeyValueStore = device.storage,
+    proofs: Pick<MetricsBatcher, 'queuedBytes'> = metricsBatcher,
   ) {
     super(
       new PersistentQueueCore<LogUploadItem>(
         {
-          storageKey: '@quenvaris:tv_logs_upload_queue',
+          storageKey: ACCOUNT_KEYS.LOGS_UPLOAD_QUEUE,
           itemSchema: LogUploadItemSchema,
           maxSize: MAX_BUFFER,
-          maxTotalBytes: MAX_TOTAL_BYTES,
+          maxTotalBytes: MAX_TOTAL_BYTES_WITH_PROOFS,
+          takenBytes: () => proofs.queuedBytes,
           ttlMs: WEEK_MS,
           priorityOf: ({ log: line, isRepeated }) => (isRepeated ? PRIORITY_REPEATED : logPriority(line)),
           isUrgent: ({ log: { level }, isRepeated }) => level === 'error' && !isRepeated,
@@ -132,8 +131,7 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     if (outcome === 'taken') {
       await this.remove(batch);
       this.said.clear();
-      this.failures = 0;
-      this.batchLimit = Math.min(BATCH.maxItems, 2 * this.batchLimit);
+      this.noteSuccess();
       if (this.queue.size > 0) this.pause(BACKLOG_PAUSE_MS * (0.5 + Math.random()));
       return;
     }

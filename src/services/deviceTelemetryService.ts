@@ -7,6 +7,7 @@ import { SingleFlight } from '../lib/SingleFlight';
 import { device, type KeyValueStore } from '../platform';
 import { httpService, type HttpService } from './http/httpService';
 import { getLogger } from './logging/getLogger';
+import { ACCOUNT_KEYS } from './persistence/storedKeys';
 import { PersistentQueueCore } from './queue/PersistentQueueCore';
 import { screen, type Screen } from './screen';
 import { collectSnapshot, type DeviceSnapshot } from './telemetry/device/deviceSnapshot';
@@ -37,7 +38,7 @@ export class DeviceTelemetryService {
   ) {
     this.queue = new PersistentQueueCore<DeviceSnapshotItem>(
       {
-        storageKey: '@quenvaris:device_telemetry_queue',
+        storageKey: ACCOUNT_KEYS.DEVICE_TELEMETRY_QUEUE,
         itemSchema: DeviceSnapshotItemSchema,
         maxSize: 1,
         ttlMs: HALF_HOUR_MS,

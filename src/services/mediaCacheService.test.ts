@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { sleep } from '../lib/sleep';
 import { createMemoryDevice, type MemoryDevice } from '../platform/memory';
+import { serveFile } from '../platform/memory/serveFile';
 import type { Media } from './media/Media';
 import { makeRooms, type CacheRooms } from './mediaCache/rooms';
 import { MediaCacheService } from './mediaCacheService';
@@ -84,12 +85,28 @@ describe('a file that can’t be shown', () => {
       localPath: done.localPath,
     });
 
-    // Another one doesn't mend it either: from now on once an hour.
-    for (let minute = 0; minute < 119; minute++) {
-      await cache.reportUnplayableFile(done);
-      await vi.advanceTimersByTimeAsync(60_000);
+    // Another one doesn't mend it either, and the television restarts every night.
+    let requests = device.server.requests.length;
+    const hours: number[] = [];
+    for (let hour = 1; hour <= 24 * 14; hour++) {
+      await vi.advanceTimersByTimeAsync(3_600_001);
+      if (hour % 24 === 0) {
+        start(device.restart());
+        device.server.answer(URL, { body: 'picture' });
+        requests = 0;
+      }
+      const [stored = done] = await cache.getCachedMediaList();
+      for (let failure = 0; failure < 2; failure++) await cache.reportUnplayableFile(stored);
+      if (device.server.requests.length > requests) hours.push(hour);
+      requests = device.server.requests.length;
     }
-    expect(device.server.requests).toHaveLength(3);
+    expect(hours).toEqual([1, 3, 7, 15, 31, 63, 127, 255]);
+
+    const [stored = done] = await cache.getCachedMediaList();
+    const anew = await cache.downloadMedia(stored, { isForced: true });
+    await cache.saveCachedMediaList([anew]);
+    for (let failure = 0; failure < 2; failure++) await cache.reportUnplayableFile(anew);
+    expect(device.server.requests).toHaveLength(requests + 2);
   });
 });
 
@@ -128,6 +145,51 @@ describe('a new playlist', () => {
     void cache.ensureAllDownloaded([film, media]).then(ended);
     await vi.advanceTimersByTimeAsync(100);
     expect(ended).toHaveBeenCalled();
+  });
+
+  test('gets a long film on a weak line piece by piece, over a restart too, and tells nobody of a failure', async () => {
+    const bytes = Buffer.alloc(4_200_000, 'film\0');
+    const long = { ...film, size: bytes.length };
+    const failed = vi.fn();
+    const connect = (connections: number) => {
+      cache.setDownloadFailedCallback(failed);
+      const serve = serveFile(bytes, { breakAfter: 70_000 });
+      let count = 0;
+      device.server.answer(film.url ?? '', (request) => {
+        count += 1;
+        // After some of its cuts the line needs a moment.
+        if (count % 10 === 0 || count > connections) throw new Error('Network request failed');
+        return serve(request);
+      });
+    };
+    connect(50);
+    void cache.ensureAllDownloaded([long]);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(failed).not.toHaveBeenCalled();
+
+    start(device.restart());
+    connect(Infinity);
+    const all = cache.ensureAllDownloaded([long]);
+    await vi.advanceTimersByTimeAsync(60_000);
+    const [done = film] = await all;
+    expect(await device.files.readText(done.localPath ?? '')).toBe(bytes.toString());
+    expect(Number(/\d+/.exec(device.server.requests[1]?.headers['range'] ?? ''))).toBeGreaterThan(1_400_000);
+    expect(failed).not.toHaveBeenCalled();
+    expect(await rooms.directory.names()).toHaveLength(1);
+  });
+
+  test('doesn’t fetch again what the owner has just removed', async () => {
+    device.server.hang(film.url ?? '');
+    device.server.answer(URL, { body: 'picture' });
+    void cache.ensureAllDownloaded([film]);
+    await vi.advanceTimersByTimeAsync(1_000);
+    // Waits for the same film.
+    void cache.ensureAllDownloaded([film, { ...media, id: 'other' }]);
+    await vi.advanceTimersByTimeAsync(1_000);
+    await cache.ensureAllDownloaded([media]);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(device.server.requests.filter(({ url }) => url === film.url)).toHaveLength(1);
+    expect(rooms.running.count).toBe(0);
   });
 
   test('takes the line from the former one', async () => {
@@ -195,6 +257,28 @@ describe('the pictures of layouts', () => {
     const requests = device.server.requests.length;
     expect(await cache.ensureImageCached(LOGO, { isDamaged: true })).toBe(path);
     expect(device.server.requests).toHaveLength(requests);
+  });
+
+  test('are told apart by host and query, and are those of the logic before where nothing else is to be had', async () => {
+    const foreign = ['https://a.example.com/logo.png', 'https://b.example.com/logo.png', LOGO];
+    device.server.answer(/./, ({ url }) => ({ body: url }));
+    const paths = await Promise.all(foreign.map((url) => cache.ensureImageCached(url)));
+    expect(await Promise.all(paths.map((path) => device.files.readText(path ?? '')))).toEqual(foreign);
+
+    start(createMemoryDevice());
+    const { directory } = rooms;
+    await directory.ensureCacheDirReady();
+    const former = directory.fileFor(await directory.hashUrl(LOGO), LOGO, 'image');
+    await device.files.writeText(former, 'logo');
+    start(device.restart());
+    device.server.isReachable = false;
+    // The playlist has come whole before the page shows.
+    await rooms.storedList.save([]);
+    expect(await rooms.unneeded.delete()).toBe(0);
+    expect(await cache.ensureImageCached(LOGO)).toBe(former);
+    device.server.isReachable = true;
+    device.server.answer(LOGO, { body: 'newest logo' });
+    expect(await cache.ensureImageCached(LOGO)).not.toBe(former);
   });
 
   test('come from their URL when the answer is no picture', async () => {
@@ -320,7 +404,8 @@ test('files are named by their object, never by a path out of the directory', as
   const { directory } = rooms;
   const hash = await directory.hashUrl('https://a.example.com/file.jpg?token=1');
   expect(await directory.hashUrl('https://a.example.com/file.jpg?token=2')).toBe(hash);
-  expect(await directory.hashUrl('https://b.example.com/file.jpg')).not.toBe(hash);
+  // The service may move.
+  expect(await directory.hashUrl('https://b.example.com/file.jpg')).toBe(hash);
   const nameOf = (url: string) => directory.fileFor('x', url, 'image').replace(directory.path, '');
   expect(
     ['https://a.tv/file.jpeg?v=1.5', 'https://loja.tv/a', 'https://a.tv/b.%2F', 'https://a.tv/a.webpx'].map(
@@ -330,4 +415,16 @@ test('files are named by their object, never by a path out of the directory', as
 
   device.digests.available = false;
   expect(await directory.hashUrl('abc')).toBe('96354');
+});
+
+test('a file that the player has once named after its host too is found again without its record', async () => {
+  const { directory } = rooms;
+  const url = 'https://a.example.com/film.mp4?v=1';
+  const path = directory.fileFor(await directory.hashString('a.example.com/film.mp4?v=1'), url, 'video');
+  device.files.put(path, 'film');
+  const film: Media = { id: 'film', type: 'video', url };
+  expect((await cache.reconcileMediaState(film)).localPath).toBe(path);
+  start(device.restart());
+  await vi.advanceTimersByTimeAsync(100);
+  expect((await cache.ensureAllDownloaded([film]))[0]?.localPath).toBe(path);
 });

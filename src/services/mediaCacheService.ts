@@ -2,6 +2,7 @@ import { basename } from '../lib/paths';
 import { getLogger } from './logging/getLogger';
 import type { Media } from './media/Media';
 import { isOnDisk } from './media/playability';
+import { classifyDownloadError, type DownloadErrorKind } from './mediaCache/download/classifyDownloadError';
 import type {
   DownloadCompletedEvent,
   DownloadedMediaStatus,
@@ -75,6 +76,11 @@ export class MediaCacheService {
     return this.rooms.downloader.downloadMedia(media, options);
   }
 
+  /** Of what `downloadMedia` rejects with. */
+  classifyError(error: unknown): DownloadErrorKind {
+    return classifyDownloadError(error);
+  }
+
   /** For when our server answers again: a bad line or a portal may be all that was wrong. */
   clearPermanentFailures(): void {
     this.rooms.retryTracker.forgive();
@@ -117,6 +123,10 @@ export class MediaCacheService {
   unmarkFileInUse(path: string): void {
     this.rooms.filesInUse.delete(path);
     log.debug('Arquivo desmarcado de uso', { file: basename(path) });
+  }
+
+  isFileInUse(path: string): boolean {
+    return this.rooms.isFileInUse(path);
   }
 
   /** See `deleteMedia`. */

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { TVConfigMode } from '../constants/configModes';
+import { persistScreenLock, restoreScreenLock } from './deviceControl/screenLockPersistence';
 import { createMemoryDevice, type MemoryDevice } from '../platform/memory';
 import { setMinLogLevel } from './logging/logPolicy';
 import { GatheredWrites } from './persistence/GatheredWrites';
@@ -353,9 +354,9 @@ describe('a removal', () => {
     await service.saveAuthData({ ...LOGIN, token: 'access-token-2' });
     await service.updateMediaState(playing(0));
     await service.savePriceTableData('price_table', { rows: [] }, 'v1');
-    device.storage.entries.set('@quenvaris:screen_lock', '{"locked":true,"lockedAt":1}');
+    await persistScreenLock(true);
     device.storage.entries.set('@quenvaris:tv_persistent_id', 'tv_12345678');
-    device.storage.entries.set('@quenvaris_radio_state', 'on');
+    device.storage.entries.set('@orientation_preferences', 'upright');
     device.files.put(`${BACKUP_FILE}.tmp`, LOGIN.token);
   });
 
@@ -363,7 +364,7 @@ describe('a removal', () => {
     await service.clearAuthData();
     await restart();
     expect(await service.readAuthData()).toEqual({ kind: 'empty' });
-    expect(device.storage.entries.has('@quenvaris:screen_lock')).toBe(false);
+    expect((await restoreScreenLock()).locked).toBe(false);
     expect(await service.loadPriceTableData()).toMatchObject({ configMode: 'price_table' });
     expect((await service.getCompleteState())?.mediaState?.medias).toHaveLength(2);
 
@@ -382,11 +383,21 @@ describe('a removal', () => {
       expect(await everything()).not.toContain('access-token');
       expect(await service.getCompleteState()).toBeNull();
       expect(device.storage.entries.get('@quenvaris:tv_persistent_id')).toBe('tv_12345678');
-      expect(device.storage.entries.get('@quenvaris_radio_state')).toBe('on');
+      expect(device.storage.entries.get('@orientation_preferences')).toBe('upright');
       await service.updateMediaState(playing(1));
       expect(device.storage.entries.has(COMPLETE)).toBe(false);
     },
   );
+
+  it('takes all that is the account’s, whatever its key is like, and leaves what is the television’s', async () => {
+    const { entries } = device.storage;
+    entries.clear();
+    const kept = ['@quenvaris:app_mode', '@quenvaris/settings_block', 'quenvaris_is_copy'];
+    const taken = ['@quenvaris_radio_next', 'media_cache_state:1', '@quenvaris:of_an_older_version'];
+    for (const key of [...kept, ...taken]) entries.set(key, 'text');
+    await service.clearAllData();
+    expect([...entries.keys()]).toEqual(kept);
+  });
 
   it('reports its failure, and is finished at the next chance', async () => {
     device.storage.fail('remove', { only: DATA });
@@ -457,6 +468,15 @@ describe('the complete state', () => {
     expect((await service.getCompleteState())?.mediaState?.currentMediaIndex).toBe(1);
     device.storage.entries.set('@quenvaris:playlist_position', '{"mediaId":"gone","currentMediaIndex":7}');
     expect((await service.getCompleteState())?.mediaState?.currentMediaIndex).toBe(0);
+  });
+
+  it('goes on where the logic before had left it', async () => {
+    await service.saveAuthData(LOGIN);
+    await service.updateMediaState(playing(1));
+    await settled();
+    device.storage.entries.delete('@quenvaris:playlist_position');
+    await restart();
+    expect(await service.getPlaylistPosition()).toEqual({ mediaId: 'm2', currentMediaIndex: 1 });
   });
 
   it('of another account is never shown, and goes when the screen has a new owner', async () => {

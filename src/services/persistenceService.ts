@@ -17,26 +17,17 @@ import {
   type BackupEntry,
   type BackupType,
 } from './persistence/backups/PersistenceBackups';
-import { STORAGE_KEYS } from './persistence/persistenceConstants';
+import { isOfAccount, STORAGE_KEYS } from './persistence/storedKeys';
 import { CompleteStateStore } from './persistence/playlist/CompleteStateStore';
 import type { PlaylistPosition } from './persistence/playlist/PlaylistPositionStore';
-import { PriceTableStore } from './persistence/playlist/PriceTableStore';
-import type {
-  AuthRecord,
-  CompleteStateRecord,
-  MediaStateRecord,
-  PriceTableData,
-} from './persistence/records';
+import { PriceTableStore, type StoredPriceTable } from './persistence/playlist/PriceTableStore';
+import type { AuthRecord, CompleteStateRecord, MediaStateRecord } from './persistence/records';
 import { devicePlaces, type StoragePlaces } from './persistence/storagePlaces';
 import { StorageRoute } from './persistence/StorageRoute';
 import { clearScreenLock } from './deviceControl/screenLockPersistence';
 
 export type { AuthReading } from './persistence/auth/AuthStore';
 export type * from './persistence/records';
-
-const FAMILY = '@quenvaris:';
-/** The screen's identity outlives a factory reset. */
-const TV_ID = '@quenvaris:tv_persistent_id';
 
 const log = getLogger('persistence-service');
 
@@ -137,7 +128,7 @@ export class PersistenceService {
           'TV_DATA',
           'TV_AUTH_TOKEN',
         ]);
-        await allDone([this.auth.remove(), clearScreenLock(this.places.storage)]);
+        await allDone([this.auth.remove(), clearScreenLock()]);
         log.info('Dados de autenticação removidos com sucesso');
       } catch (error) {
         log.error('Erro ao remover dados de autenticação', { error: errorText(error) });
@@ -150,17 +141,15 @@ export class PersistenceService {
   clearAllData(): Promise<void> {
     return this.change(async () => {
       log.info('Limpando todos os dados do app');
+      await this.priceTable.forget();
       try {
-        const keys = (await this.places.storage.keys()).filter(
-          (key) => key.startsWith(FAMILY) && key !== TV_ID,
-        );
+        const keys = (await this.places.storage.keys()).filter(isOfAccount);
         this.completeState.forget();
         await this.places.storage.removeMany(keys);
         log.info('Dados removidos', { removed: keys });
         const backups = keys.filter((key) => key.startsWith(STORAGE_KEYS.TV_BACKUP_PREFIX));
         await allDone([
           this.auth.remove(),
-          this.priceTable.removeCopy(),
           guarded(log.warn, 'Falha ao limpar backups', () => this.backups.clearAllBackups(backups)),
         ]);
         log.info('Chaves sensíveis do SecureStorage removidas');
@@ -209,12 +198,12 @@ export class PersistenceService {
   }
 
   savePriceTableData(configMode: TVConfigMode, priceTable: unknown, version: string | null): Promise<void> {
-    return this.turns.run(() => this.priceTable.save(configMode, priceTable, version));
+    return this.priceTable.save(configMode, priceTable, version);
   }
 
   /** The price table stays as it is stored. */
   saveConfigMode(configMode: TVConfigMode, tvId: string): Promise<void> {
-    return this.turns.run(() => this.priceTable.saveMode(configMode, tvId));
+    return this.priceTable.saveMode(configMode, tvId);
   }
 
   /** What this screen showed before the key-value store was gone; null when it isn't. Never rejects. */
@@ -222,9 +211,14 @@ export class PersistenceService {
     return this.priceTable.findLostMode(tvId);
   }
 
-  /** Never rejects. */
-  loadPriceTableData(): Promise<(PriceTableData & { isStale: boolean }) | null> {
+  /** Answers when the disk does, which a start must not wait for. Never rejects. */
+  loadPriceTableData(): Promise<StoredPriceTable | null> {
     return this.priceTable.load();
+  }
+
+  /** Undefined when the disk fails. Never rejects. */
+  loadPriceTableDataNow(): Promise<StoredPriceTable | null | undefined> {
+    return this.priceTable.loadNow();
   }
 
   runDiagnostics(): Promise<PersistenceDiagnostics> {

@@ -12,7 +12,7 @@ function start({ history = [] as readonly unknown[] } = {}) {
   device.storage.entries.set(RELOAD_HISTORY_KEY, JSON.stringify(history));
   const reload = vi.fn(() => new Promise<void>(() => undefined));
   const memory = new ReloadHistory(device.storage);
-  return { memory, reload, safeReload: new SafeReload(memory, { reload }).run };
+  return { device, memory, reload, safeReload: new SafeReload(memory, { reload }).run };
 }
 
 const ago = (...seconds: number[]) => seconds.map((each) => 1_000_000_000 - each * 1000);
@@ -39,7 +39,7 @@ test('a run that keeps reloading itself is stopped, unless the reload is forced'
 });
 
 test('a reload that restarts nothing fails for everybody who waits, and the next one waits a minute', async () => {
-  const { reload, safeReload } = start();
+  const { memory, reload, safeReload } = start();
   reload.mockResolvedValue(undefined);
   const outcomes = Promise.allSettled([
     safeReload('resilience_runtime_frozen', 'a'),
@@ -48,6 +48,8 @@ test('a reload that restarts nothing fails for everybody who waits, and the next
   await vi.advanceTimersByTimeAsync(15_000);
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
   expect(reload).toHaveBeenCalledOnce();
+  // The next start would take a crash for it.
+  expect(await memory.readEvent()).toBeNull();
 
   expect(await safeReload('resilience_runtime_frozen', 'a')).toBe('coalesced');
   await vi.advanceTimersByTimeAsync(60_000);
@@ -56,13 +58,31 @@ test('a reload that restarts nothing fails for everybody who waits, and the next
   expect(reload).toHaveBeenCalledTimes(2);
 });
 
-test('behind something else nothing restarts, not even when forced, and nothing is remembered of it', async () => {
-  const { memory, reload } = start();
-  const { run } = new SafeReload(memory, { reload }, undefined, undefined, () => false);
-  expect(await run('ota_update', 'test', { force: true })).toBe('covered');
-  expect(reload).not.toHaveBeenCalled();
-  expect(await memory.readEvent()).toBeNull();
-});
+test.each([
+  ['from the beginning', [false]],
+  ['by the time of the restart', [true, false]],
+])(
+  'behind something else nothing restarts, not even when forced, and nothing is remembered of it: %s',
+  async (_, answers) => {
+    const { memory, reload } = start();
+    const isInFront = () => answers.shift() ?? false;
+    const { run } = new SafeReload(memory, { reload }, undefined, undefined, isInFront);
+    expect(await run('ota_update', 'test', { force: true })).toBe('covered');
+    expect(reload).not.toHaveBeenCalled();
+    expect(await memory.readEvent()).toBeNull();
+  },
+);
+
+test.each(['get', 'set'] as const)(
+  'a store whose "%s" never answers does not keep a restart away',
+  async (call) => {
+    const { device, reload, safeReload } = start();
+    device.storage.hang(call);
+    void safeReload('resilience_uncaught_error', 'test');
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(reload).toHaveBeenCalledOnce();
+  },
+);
 
 test('a run that holds forgets the reloads that led to it', async () => {
   const { memory } = start({ history: ago(1, 2, 3) });

@@ -1,13 +1,20 @@
 /** The only way to restart the application. */
 import { errorText } from '../lib/errorText';
 import { guardedSync } from '../lib/guarded';
+import { inTime } from '../lib/inTime';
 import { Listeners } from '../lib/Listeners';
 import { Stopwatch } from '../lib/Stopwatch';
 import { device, type SteadyTimers, type Updater } from '../platform';
 import { getLogger } from './logging/getLogger';
 import { logCustomEvent } from './observabilityLogger';
 import { GatheredWrites } from './persistence/GatheredWrites';
-import { evaluateReloadHistory, MAX_RELOADS, RELOAD_WINDOW_MS, ReloadHistory } from './restart/ReloadHistory';
+import {
+  evaluateReloadHistory,
+  MAX_RELOADS,
+  RELOAD_WINDOW_MS,
+  type ReloadEvent,
+  ReloadHistory,
+} from './restart/ReloadHistory';
 import { isForeground } from './supervision/appLifecycle';
 
 /** @public For whoever judges the restarts of a screen. */
@@ -18,6 +25,8 @@ const log = getLogger('safe-reload');
 const MIN_INTERVAL_MS = 60_000;
 /** The platform's call can come back without having restarted anything. */
 const RESTART_LIMIT_MS = 15_000;
+/** A store that doesn't answer must not keep a screen dark that is at rest for this restart. */
+const LAST_WRITES_LIMIT_MS = 10_000;
 
 /** Told while there is still time to finish something, just before the logic restarts. */
 export const beforeReload = new Listeners<[]>((error) =>
@@ -60,11 +69,7 @@ export class SafeReload {
   };
 
   private async reload(reason: string, source: string, force: boolean): Promise<ReloadRefusal> {
-    if (!this.isInFront()) {
-      // The system may start nothing from behind something else, and then nobody would bring the player back.
-      log.warn('safeReload recusado - o player está atrás de outra tela', { reason, source });
-      return 'covered';
-    }
+    if (!this.isInFront()) return refuseCovered(reason, source);
     const ts = Date.now();
     const refusal = force ? null : await this.refusal(reason, source, ts);
     if (refusal) return refusal;
@@ -72,14 +77,19 @@ export class SafeReload {
     this.sinceLast.start();
     log.warn('safeReload: reiniciando a lógica do app', { reason, source, ts, force });
     beforeReload.tell();
-    if (!force) await this.history.append(ts);
-    await this.history.saveEvent({ reason, source, ts });
-    report('app_reload_requested', { reason, source }, 'warn');
-    // Reports that were still gathered for the disk, the last showing's and this one's included.
-    await this.writes.writeNow();
+    // The player may lie behind something else, where only this clock runs.
+    await inTime(
+      this.writeLast({ reason, source, ts }, force),
+      LAST_WRITES_LIMIT_MS,
+      undefined,
+      undefined,
+      (ms, ring) => this.timers.after(ms, ring),
+    );
     try {
+      // Again: somebody may have opened something else while that was written.
+      if (!this.isInFront()) return refuseCovered(reason, source);
       await this.updater.reload();
-      // The player may lie behind something else, where only this clock runs: the next try must not wait for its return.
+      // The next try must not wait for the return of a player that was covered just now.
       await new Promise<void>((resolve) => void this.timers.after(RESTART_LIMIT_MS, resolve));
       throw new Error('O reload retornou sem reiniciar o app');
     } catch (error) {
@@ -89,7 +99,19 @@ export class SafeReload {
         error: errorText(error),
       });
       throw error;
+    } finally {
+      // The logic runs on, and the next start would take a crash for this restart.
+      void this.history.clearEvent();
     }
+  }
+
+  private async writeLast(event: ReloadEvent, force: boolean): Promise<void> {
+    const { reason, source, ts } = event;
+    if (!force) await this.history.append(ts);
+    await this.history.saveEvent(event);
+    report('app_reload_requested', { reason, source }, 'warn');
+    // Reports that were still gathered for the disk, the last showing's and this one's included.
+    await this.writes.writeNow();
   }
 
   private async refusal(reason: string, source: string, now: number): Promise<ReloadRefusal | null> {
@@ -115,6 +137,12 @@ export class SafeReload {
     report('app_reload_suppressed_circuit_open', { reason, source, recentReloads: recentCount }, 'error');
     return 'circuit_open';
   }
+}
+
+/** The system may start nothing from behind something else, and then nobody would bring the player back. */
+function refuseCovered(reason: string, source: string): ReloadRefusal {
+  log.warn('safeReload recusado - o player está atrás de outra tela', { reason, source });
+  return 'covered';
 }
 
 function report(name: string, data: Record<string, unknown>, level: 'warn' | 'error'): void {

@@ -57,8 +57,8 @@ export interface Screen {
   checkLoginExpiry(): Promise<void>;
   /** Makes the screen part of the account that has paired it. The source is for the log. */
   takePairing(result: PairingResult, source: string): Promise<void>;
-  /** Has another pairing code shown in place of one that is of no use any more. */
-  replacePairingCode(reason: string): Promise<void>;
+  /** Has another pairing code shown in place of one that is of no use any more. False when there is none to be had now. */
+  replacePairingCode(reason: string): Promise<boolean>;
   /** Has the screen forget its account. Goes on by itself until it is done. */
   factoryReset(reason: string): Promise<void>;
 }
@@ -86,7 +86,7 @@ const NOBODY: Screen = {
   resumeAfterShutdown: async () => undefined,
   checkLoginExpiry: async () => undefined,
   takePairing: async () => undefined,
-  replacePairingCode: async () => undefined,
+  replacePairingCode: async () => false,
   factoryReset: async () => undefined,
 };
 

@@ -125,6 +125,7 @@ test.each([
 test.each([
   [{ timestamp: 1_000_000_000_000 }, 'timestamp: timestamp must be a valid Unix timestamp'],
   [{ timezone: '' }, 'timezone: timezone must be a non-empty string'],
+  [{ timestamp: NOON * 1000 }, 'timestamp: timestamp must be the same time as serverTimeUtc'],
 ])('an answer with %j is refused, and the time stays', async (wrong, message) => {
   const { clock, answer, api } = start();
   answer.mockReturnValue({
@@ -133,6 +134,17 @@ test.each([
   await expect(api.getServerTime()).rejects.toThrow(`Invalid server time response: ${message}`);
   await clock.fetchServerTime();
   expect(clock.now()).toBe(0);
+});
+
+test('a server that doesn’t answer in time is told from one that can’t be reached', async () => {
+  const { device, clock } = start();
+  device.server.hang(/server\/time/);
+  void clock.fetchServerTime();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(clock.status.error).toBe('Server time request timeout');
+  device.server.isReachable = false;
+  await clock.fetchServerTime();
+  expect(clock.status.error).toBe('Network request failed');
 });
 
 test('who watches the clock hears that the television’s own is wrong, and keeps the answer through an outage', async () => {

@@ -7,6 +7,7 @@ import { SingleFlight } from '../lib/SingleFlight';
 import { Stopwatch, uptimeMs } from '../lib/Stopwatch';
 import { device, type KeyValueStore } from '../platform';
 import { getLogger } from './logging/getLogger';
+import { ACCOUNT_KEYS, DEVICE_KEYS } from './persistence/storedKeys';
 import { type SettingsApi, settingsApi } from './serverClock/settingsApi';
 
 const log = getLogger('settings-store');
@@ -16,8 +17,8 @@ const RETRY = { baseMs: 30_000, maxMs: 1_800_000 };
 const CLOCK_DRIFT_THRESHOLD_MS = 30_000;
 /** Whoever judges schedules looks again after a jump like this. */
 const NOTICEABLE_JUMP_MS = 60_000;
-const LAST_SERVER_TIME_KEY = '@quenvaris:last_server_time';
-const OFFSET_KEY = '@quenvaris_radio_clock_offset';
+const LAST_SERVER_TIME_KEY = ACCOUNT_KEYS.LAST_SERVER_TIME;
+const OFFSET_KEY = DEVICE_KEYS.CLOCK_OFFSET;
 /** The stored instant is only the lower bound of the next start's clock: flash wears out. */
 const SAVE_SPACING_MS = 3_600_000;
 /** Less is a slow answer. */

@@ -2,17 +2,16 @@ import * as v from 'valibot';
 import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 
-import { errorText } from '../lib/errorText';
 import { asRecord } from '../lib/records';
 import { typedGlobalThis } from '../lib/typedGlobal';
-import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
 import { safeJsonParse } from '../services/persistence/safeJsonParse';
+import { StoredFact, type StoredText, textUnder } from '../services/persistence/StoredFact';
+import { TextFile } from '../services/persistence/TextFile';
+import { ACCOUNT_KEYS } from '../services/persistence/storedKeys';
 import { soundMix } from '../services/sound/SoundMix';
 
 const log = getLogger('audio-store');
-
-const STORAGE_KEY = '@quenvaris_audio_settings';
 
 const settingsSchema = v.object({
   muted: v.optional(v.boolean(), false),
@@ -25,10 +24,29 @@ export type AudioSettings = v.InferOutput<typeof settingsSchema>;
 
 const DEFAULTS: AudioSettings = { muted: false, volume: 0.8, lastUpdated: null };
 
+const settingsIn = (place: StoredText, copy?: StoredFact<AudioSettings>) =>
+  new StoredFact<AudioSettings>(place, {
+    parse: (text) => safeJsonParse(text, null, settingsSchema),
+    onUnread(context) {
+      log.error('Failed to load audio settings', context);
+      useAudioStore.setState({ error: 'Erro ao carregar configurações de áudio' });
+    },
+    onUnwritten(context) {
+      log.error('Failed to save audio settings', context);
+      useAudioStore.setState({ error: 'Erro ao salvar configurações de áudio' });
+    },
+    ...(copy && { copy }),
+  });
+const stored = settingsIn(
+  textUnder(ACCOUNT_KEYS.AUDIO_SETTINGS),
+  settingsIn(new TextFile('quenvaris-audio.json')),
+);
+
 interface AudioState {
   globalMuted: boolean;
   /** 0 to 1. */
   globalVolume: number;
+  /** Until the disk has told what holds. */
   isLoading: boolean;
   error: string | null;
   /** ISO 8601. */
@@ -44,8 +62,10 @@ interface AudioActions {
   toggleMute(): void;
   setRadioDuckFactor(factor: number): void;
   updateAudioSettings(settings: Partial<AudioSettings>): void;
+  /** Completes when the disk answers, however long that takes. Never rejects. */
   loadAudioSettings(): Promise<void>;
-  saveAudioSettings(): Promise<void>;
+  /** Those given, or else all that hold now. Never rejects. */
+  saveAudioSettings(settings?: Partial<AudioSettings>): Promise<void>;
   handleAudioControlMessage(message: unknown): void;
   clearError(): void;
   setLoading(isLoading: boolean): void;
@@ -70,23 +90,19 @@ export const useAudioStore = create<AudioStore>()(
     ...initialState,
 
     setGlobalMuted(muted) {
-      if (muted === get().globalMuted) return;
-      set({ globalMuted: muted, lastUpdated: new Date().toISOString(), error: null });
-      void get().saveAudioSettings();
+      const { globalMuted, isLoading, updateAudioSettings } = get();
+      // The disk may be about to tell something else.
+      if (muted === globalMuted && !isLoading) return;
+      updateAudioSettings({ muted, lastUpdated: new Date().toISOString() });
       log.info('Audio mute state changed', { muted });
     },
 
     setGlobalVolume(volume) {
-      const globalVolume = toGain(volume);
-      if (globalVolume === get().globalVolume) return;
-      set({
-        globalVolume,
-        globalMuted: globalVolume === 0,
-        lastUpdated: new Date().toISOString(),
-        error: null,
-      });
-      void get().saveAudioSettings();
-      log.info('Audio volume changed', { volume: globalVolume });
+      const { globalVolume, isLoading, updateAudioSettings } = get();
+      const gain = toGain(volume);
+      if (gain === globalVolume && !isLoading) return;
+      updateAudioSettings({ volume: gain, muted: gain === 0, lastUpdated: new Date().toISOString() });
+      log.info('Audio volume changed', { volume: gain });
     },
 
     toggleMute: () => get().setGlobalMuted(!get().globalMuted),
@@ -96,44 +112,34 @@ export const useAudioStore = create<AudioStore>()(
       if (radioDuckFactor !== get().radioDuckFactor) set({ radioDuckFactor });
     },
 
-    updateAudioSettings({ muted, volume, lastUpdated }) {
+    updateAudioSettings(settings) {
+      const { muted, volume, lastUpdated } = settings;
       set({
         ...(muted !== undefined && { globalMuted: muted }),
         ...(volume !== undefined && { globalVolume: volume }),
         ...(lastUpdated !== undefined && { lastUpdated }),
         error: null,
       });
-      void get().saveAudioSettings();
+      void get().saveAudioSettings(settings);
     },
 
     async loadAudioSettings() {
       set({ isLoading: true, error: null });
-      try {
-        const text = await device.storage.get(STORAGE_KEY);
-        const settings = text === null ? DEFAULTS : safeJsonParse(text, DEFAULTS, settingsSchema);
-        const { muted, volume, lastUpdated } = settings;
-        set({ globalMuted: muted, globalVolume: volume, lastUpdated, isLoading: false });
-        if (text === null) await get().saveAudioSettings();
-        log.info(
-          text === null ? 'Audio settings initialized with defaults' : 'Audio settings loaded from storage',
-          settings,
-        );
-      } catch (error) {
-        log.error('Failed to load audio settings', { error: errorText(error) });
-        set({ error: 'Erro ao carregar configurações de áudio', isLoading: false });
-      }
+      const settings = await stored.read();
+      const { muted, volume, lastUpdated } = settings ?? DEFAULTS;
+      set({ globalMuted: muted, globalVolume: volume, lastUpdated, isLoading: false, error: null });
+      if (settings === null) await get().saveAudioSettings();
+      log.info(
+        settings === null ? 'Audio settings initialized with defaults' : 'Audio settings loaded from storage',
+        settings ?? DEFAULTS,
+      );
     },
 
-    async saveAudioSettings() {
+    async saveAudioSettings(settings) {
       const { globalMuted: muted, globalVolume: volume, lastUpdated } = get();
-      const settings: AudioSettings = { muted, volume, lastUpdated };
-      try {
-        await device.storage.set(STORAGE_KEY, JSON.stringify(settings));
-        log.debug('Audio settings saved to storage');
-      } catch (error) {
-        log.error('Failed to save audio settings', { error: errorText(error) });
-        set({ error: 'Erro ao salvar configurações de áudio' });
-      }
+      const changed = settings ?? { muted, volume, lastUpdated };
+      const isStored = await stored.change((before) => ({ ...DEFAULTS, ...before, ...changed }));
+      if (isStored) log.debug('Audio settings saved to storage');
     },
 
     handleAudioControlMessage(message) {
@@ -171,7 +177,7 @@ export const useAudioStore = create<AudioStore>()(
 /** The next owner hears the next owner's volume. */
 export async function forgetAudioSettings(): Promise<void> {
   useAudioStore.getState().reset();
-  await device.storage.remove(STORAGE_KEY);
+  await stored.set(null);
 }
 
 export const selectGlobalMuted = (state: AudioStore) => state.globalMuted;

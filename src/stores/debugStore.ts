@@ -1,9 +1,11 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 
+import { guarded } from '../lib/guarded';
 import { Stopwatch } from '../lib/Stopwatch';
 import { device } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
+import { DEVICE_KEYS } from '../services/persistence/storedKeys';
 
 const log = getLogger('debug-store');
 
@@ -48,10 +50,12 @@ export const useDebugStore = create<DebugStore>()(
       },
     }),
     {
-      name: 'quenvaris-debug-store',
+      name: DEVICE_KEYS.DEBUG,
       storage: createJSONStorage(() => ({
         getItem: (name) => device.storage.get(name),
-        setItem: (name, text) => device.storage.set(name, text),
+        // Nobody waits for it, and a rejection that nobody hears would restart the player.
+        setItem: (name, text) =>
+          guarded(log.warn, 'Barra de depuração não gravada', () => device.storage.set(name, text)),
         removeItem: (name) => device.storage.remove(name),
       })),
       partialize: ({ showConnectionStatus }) => ({ showConnectionStatus }),

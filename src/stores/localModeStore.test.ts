@@ -53,14 +53,27 @@ test('a choice made while the stored one is read stands, and outlives a restart'
 test('a storage that recovers brings the chosen mode back; until then the screen can be reached from afar', async () => {
   vi.useFakeTimers();
   device.storage.entries.set(KEY, 'local');
-  device.storage.fail('getMany');
+  device.storage.fail('get');
   configurePairingHistoryProvider(() => {
     throw new Error('store');
   });
-  await hydrate();
+  const hydrating = hydrate();
+  await vi.advanceTimersByTimeAsync(5_000);
+  await hydrating;
   expect([getAppMode(), shouldConnectToBackend()]).toEqual(['account', true]);
   device.storage.heal();
-  await vi.advanceTimersByTimeAsync(5_000);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(getAppMode()).toBe('local');
+  vi.useRealTimers();
+});
+
+test('a choice that the storage refuses outlives a restart all the same', async () => {
+  vi.useFakeTimers();
+  device.storage.entries.set(KEY, 'local');
+  device.storage.fail('set', { times: 3 });
+  await setMode('account');
+  expect(device.storage.entries.get(KEY)).toBe('local');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(device.storage.entries.get(KEY)).toBe('account');
   vi.useRealTimers();
 });

@@ -1,16 +1,29 @@
 import { create } from 'zustand';
 
-import { keepTrying } from '../lib/keepTrying';
-import { guarded, guardedSync } from '../lib/guarded';
-import { device } from '../platform';
+import { guardedSync } from '../lib/guarded';
 import { getLogger } from '../services/logging/getLogger';
+import { StoredFact, textUnder } from '../services/persistence/StoredFact';
+import { ACCOUNT_KEYS, DEVICE_KEYS } from '../services/persistence/storedKeys';
 import { hasPairingHistory, type PairingHistorySnapshot } from './pairingHistory';
 
 const log = getLogger('local-mode-store');
 
-const KEY = '@quenvaris:app_mode';
-const BEFORE_KEY = '@quenvaris:app_mode_before';
-const READ_AGAIN = { baseMs: 5_000, maxMs: 600_000 };
+const storedText = (key: string) =>
+  new StoredFact<string>(textUnder(key), {
+    parse: (text) => text,
+    format: (text) => text,
+    onUnread: (context) => log.error('Falha ao carregar modo — assumindo primeira execução', context),
+    onUnwritten: (context) =>
+      log.error(
+        getAppMode() === 'unset'
+          ? 'Falha ao limpar modo persistido'
+          : 'Falha ao persistir modo (sessão atual não afetada)',
+        context,
+      ),
+  });
+const storedMode = storedText(DEVICE_KEYS.APP_MODE);
+const storedBefore = storedText(ACCOUNT_KEYS.APP_MODE_BEFORE);
+
 const APP_MODES = ['unset', 'local', 'account'] as const;
 
 /** Whether the screen plays what a phone sends it or what its account does; "unset" until somebody has chosen. */
@@ -45,13 +58,12 @@ export const useLocalModeStore = create<LocalModeStore>()((set, get) => ({
 
   async hydrate() {
     if (get().hydrated) return;
-    const stored = await readStored();
+    const [stored, before] = await Promise.all([storedMode.readNow(), storedBefore.readNow()]);
     // Somebody has chosen meanwhile.
     if (get().hydrated) return;
-    if (stored) {
-      const { before } = stored;
-      const { mode, ...context } = resolveStored(stored);
-      set({ mode, hydrated: true, modeBefore: before });
+    if (stored !== undefined && before !== undefined) {
+      const { mode, ...context } = resolveStored([stored, before]);
+      set({ mode, hydrated: true, modeBefore: asMode(before) });
       log.info('Modo de operação carregado', { mode, ...context });
     } else {
       // A screen that waits for an answer at its remote control would stay dark. One with a code can be helped from afar.
@@ -63,62 +75,37 @@ export const useLocalModeStore = create<LocalModeStore>()((set, get) => ({
   async setMode(mode) {
     set({ mode, hydrated: true });
     log.info('Modo de operação definido', { mode });
-    await guarded(log.error, 'Falha ao persistir modo (sessão atual não afetada)', () =>
-      device.storage.set(KEY, mode),
-    );
+    await storedMode.set(mode);
   },
 
   async resetMode() {
     const { mode } = get();
     if (mode !== 'unset') set({ mode: 'unset', modeBefore: mode });
     log.info('Modo de operação resetado');
-    await guarded(log.error, 'Falha ao limpar modo persistido', async () => {
-      // In this order: a power cut in between must not lose both.
-      if (mode !== 'unset') await device.storage.set(BEFORE_KEY, mode);
-      await device.storage.remove(KEY);
-    });
+    // In this order: a power cut in between must not lose both.
+    if (mode !== 'unset') await storedBefore.set(mode);
+    await storedMode.set(null);
   },
 
   async openChoice() {
     set({ modeBefore: 'account' });
-    await guarded(log.warn, 'Falha ao persistir a escolha em aberto', () =>
-      device.storage.set(BEFORE_KEY, 'account'),
-    );
+    await storedBefore.set('account');
   },
 }));
-
-interface StoredMode {
-  mode: string | null;
-  before: AppMode | null;
-}
-
-async function readStored(): Promise<StoredMode | undefined> {
-  return guarded(log.error, 'Falha ao carregar modo — assumindo primeira execução', async () => {
-    const stored = await device.storage.getMany([KEY, BEFORE_KEY]);
-    return { mode: stored.get(KEY) ?? null, before: asMode(stored.get(BEFORE_KEY)) };
-  });
-}
 
 /** The shop's own pictures come back by themselves when the storage does. */
 async function hydrateLater(): Promise<void> {
   const assumed = useLocalModeStore.getState();
-  const hasChanged = () => useLocalModeStore.getState() !== assumed;
-  await keepTrying(
-    async () => {
-      const stored = hasChanged() ? undefined : await readStored();
-      if (hasChanged()) return true;
-      if (stored && resolveStored(stored).mode === 'local') useLocalModeStore.setState({ mode: 'local' });
-      return stored !== undefined;
-    },
-    { ...READ_AGAIN, isLater: true },
-  );
+  const stored = await Promise.all([storedMode.read(), storedBefore.read()]);
+  const isStillAssumed = useLocalModeStore.getState() === assumed;
+  if (isStillAssumed && resolveStored(stored).mode === 'local') useLocalModeStore.setState({ mode: 'local' });
 }
 
-function resolveStored({ mode: stored, before }: StoredMode) {
+function resolveStored([stored, before]: [stored: string | null, before: string | null]) {
   const candidate = asMode(stored) ?? 'unset';
   const resolved = resolveModeOnHydrate(candidate, stored);
   // Restarted while it asked, the screen goes on as before.
-  const mode = resolved === 'unset' ? (before ?? 'unset') : resolved;
+  const mode = resolved === 'unset' ? (asMode(before) ?? 'unset') : resolved;
   return { mode, hadStored: stored !== null, promovido: mode !== candidate };
 }
 

@@ -3,36 +3,43 @@ import * as v from 'valibot';
 import { create } from 'zustand';
 
 import { EVENT } from '../constants/events';
-import { errorText } from '../lib/errorText';
-import { guarded } from '../lib/guarded';
-import { InTurn } from '../lib/InTurn';
-import { keepTrying } from '../lib/keepTrying';
-import { SingleFlight } from '../lib/SingleFlight';
-import { sleep } from '../lib/sleep';
 import { device, type WindowSize } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
+import { pause } from '../services/pause';
 import { safeJsonParse } from '../services/persistence/safeJsonParse';
+import { StoredFact, type StoredText, textUnder } from '../services/persistence/StoredFact';
 import { TextFile } from '../services/persistence/TextFile';
+import { DEVICE_KEYS } from '../services/persistence/storedKeys';
 import { screen } from '../services/screen';
 
 const log = getLogger('orientation-store');
 
-const STORAGE_KEY = '@orientation_preferences';
 /** One turn at a time: a weak television needs a moment to draw everything anew. */
 const CHANGE_MS = 500;
-/** Until a disk that couldn't tell how the picture is turned is asked again. */
-const RETRY = { baseMs: 10_000, maxMs: 600_000, isLater: true };
-const retrying = new SingleFlight<boolean>();
-/** For the day when the key-value store is gone: some televisions delete one that they can't open at once. */
-const copy = new TextFile('quenvaris-orientation.json');
-const copyTurns = new InTurn();
 
 const SUPPORTED = ['portrait', 'landscape', 'portrait_inverted', 'landscape_inverted'] as const;
 
 /** By how far the picture is turned: not at all, and then by a quarter more each. */
 export type ScreenOrientation = (typeof SUPPORTED)[number];
 
-const PreferencesSchema = v.object({ orientation: v.picklist(SUPPORTED), isLocked: v.boolean() });
+const OrientationPreferences = v.object({
+  orientation: v.picklist(SUPPORTED),
+  isLocked: v.boolean(),
+  savedAt: v.optional(v.string()),
+});
+type OrientationPreferences = v.InferOutput<typeof OrientationPreferences>;
+
+const preferencesIn = (place: StoredText, copy?: StoredFact<OrientationPreferences>) =>
+  new StoredFact<OrientationPreferences>(place, {
+    parse: (text) => safeJsonParse(text, null, OrientationPreferences),
+    onUnread: (context) => log.error('Erro ao carregar orientação do storage', context),
+    onUnwritten: (context) => log.error('Erro ao salvar orientação no storage', context),
+    ...(copy && { copy }),
+  });
+const preferences = preferencesIn(
+  textUnder(DEVICE_KEYS.ORIENTATION),
+  preferencesIn(new TextFile('quenvaris-orientation.json')),
+);
 
 /** As the server reads it. */
 export interface OrientationInfo {
@@ -77,33 +84,21 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
   ...unlocked(),
 
   async initializeOrientation() {
-    const load = async (): Promise<boolean> => {
-      if (get().phase !== 'new') {
-        log.debug('Inicialização já realizada ou em progresso, pulando...');
-        return true;
-      }
-      set({ phase: 'loading' });
-      try {
-        const text = await device.storage.get(STORAGE_KEY);
-        const stored = parse(text);
-        set({
-          phase: 'ready',
-          ...(stored?.isLocked && { currentOrientation: stored.orientation, isLocked: true }),
-        });
-        // Nobody waits for the disk, which may be busy.
-        if (text !== null) void keepCopy(text);
-        else void recover();
-      } catch (error) {
-        log.error('Erro ao carregar orientação do storage', { error: errorText(error) });
-        set({ phase: 'new' });
-        return false;
-      }
+    if (get().phase !== 'new') {
+      log.debug('Inicialização já realizada ou em progresso, pulando...');
+      return;
+    }
+    set({ phase: 'loading' });
+    const take = (stored: OrientationPreferences | null) => {
+      if (stored?.isLocked) set({ currentOrientation: stored.orientation, isLocked: true });
       // A connection may have been quicker than the disk.
       get().sendOrientationStatus();
-      return true;
     };
-    // The picture must not lie on its side for a busy disk, also without a network.
-    if (!(await load())) void retrying.run(() => keepTrying(load, RETRY));
+    const stored = await preferences.readNow();
+    set({ phase: 'ready' });
+    // The picture must not lie on its side for a busy disk.
+    if (stored === undefined) void preferences.read().then(take);
+    else take(stored);
   },
 
   setDimensions(dimensions) {
@@ -121,15 +116,10 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
       return { success: true, orientation: target };
     }
     set({ phase: 'changing' });
-    await sleep(CHANGE_MS);
+    await pause(CHANGE_MS);
     set({ phase: 'ready', currentOrientation: target, isLocked: true });
     log.info('Orientação aplicada com sucesso (visual apenas)', { orientation: target });
-    const preferences = { orientation: target, isLocked: true, savedAt: new Date().toISOString() };
-    const text = JSON.stringify(preferences);
-    void keepCopy(text);
-    await guarded(log.error, 'Erro ao salvar orientação no storage', () =>
-      device.storage.set(STORAGE_KEY, text),
-    );
+    void preferences.set({ orientation: target, isLocked: true, savedAt: new Date().toISOString() });
     sendOrientationStatus();
     return { success: true, orientation: target };
   },
@@ -196,18 +186,6 @@ export const selectCurrentOrientation = (state: OrientationStore) => state.curre
  */
 export const selectWantedOrientation = (state: OrientationStore) =>
   state.isLocked ? state.currentOrientation : null;
-
-const parse = (text: string | null) => (text === null ? null : safeJsonParse(text, null, PreferencesSchema));
-
-const keepCopy = (text: string) =>
-  guarded(log.warn, 'Cópia da orientação não gravada', () => copyTurns.run(() => copy.write(text)));
-
-async function recover(): Promise<void> {
-  const text = await guarded(log.warn, 'Cópia da orientação ilegível', () => copy.read());
-  const stored = parse(text ?? null);
-  const { isLocked, changeOrientation } = useOrientationStore.getState();
-  if (stored?.isLocked && !isLocked) await changeOrientation(stored.orientation);
-}
 
 function unlocked(): OrientationState {
   const dimensions = device.display.size();

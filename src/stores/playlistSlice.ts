@@ -1,7 +1,7 @@
 /** The part of a store that plays through what a source holds. */
 import { errorText } from '../lib/errorText';
 import { getLogger } from '../services/logging/getLogger';
-import type { MediaKind } from '../services/media/localMediaLimits';
+import type { MediaKind } from '../services/media/formats';
 
 const log = getLogger('playlist-slice');
 

@@ -8,12 +8,12 @@ import { isRecord } from '../lib/records';
 import { device, type TVKeyEventModule } from '../platform';
 import { getLogger } from '../services/logging/getLogger';
 import { safeJsonParse } from '../services/persistence/safeJsonParse';
+import { DEVICE_KEYS } from '../services/persistence/storedKeys';
 import { keyService } from '../services/remoteControl/tvKeyEvents';
 
 const log = getLogger('settings-block-store');
 
-/** Not among the keys that leave with an account: the television stays in reach of passers-by. */
-const STORAGE_KEY = '@quenvaris/settings_block';
+const STORAGE_KEY = DEVICE_KEYS.SETTINGS_BLOCK;
 
 const SettingsBlockRecord = v.object({
   isBlockingEnabled: v.optional(v.boolean(), false),

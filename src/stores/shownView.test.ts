@@ -5,7 +5,7 @@ import { chooseScreen, isAllOutOfSchedule, type ScreenFacts, type View } from '.
 
 const media: Media = { id: 'a', type: 'image', url: 'https://loja.tv/a.jpg' };
 const facts = (given: Partial<ScreenFacts>): ScreenFacts => ({
-  isUSBPlaying: false,
+  isUSBPlaylistSeen: false,
   isLocked: false,
   mode: 'account',
   isLocalPlaying: false,
@@ -30,7 +30,7 @@ test.each<[string, Partial<ScreenFacts>, View]>([
   ['shows prices', { configMode: 'price_table' }, 'price_table'],
   ['shows prices without a network', { configMode: 'price_table', connected: false }, 'price_table'],
   ['is locked while it plays', { isLocked: true, activeCount: 1 }, 'locked'],
-  ['plays a stick while it is locked', { isUSBPlaying: true, isLocked: true }, 'usb'],
+  ['plays a stick while it is locked', { isUSBPlaylistSeen: true, isLocked: true }, 'usb'],
   ['shows a layout', { configMode: 'editor' }, 'editor'],
 ])('a screen that %s', (_, given, view) => {
   expect(chooseScreen(facts(given))).toBe(view);

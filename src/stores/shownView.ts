@@ -8,8 +8,8 @@ import type { TVStoreState } from './tv/state';
 import { useUSBPlaylistStore } from './usbPlaylistStore';
 
 export interface ScreenFacts {
-  /** Somebody has put a stick in and chosen what plays from it. */
-  isUSBPlaying: boolean;
+  /** Somebody has put a stick in and chosen what plays from it, and it can be seen. */
+  isUSBPlaylistSeen: boolean;
   /** By the dashboard. */
   isLocked: boolean;
   mode: AppMode;
@@ -27,10 +27,10 @@ export type View =
 
 /** The one view for what the player is now. */
 export function chooseScreen(facts: ScreenFacts): View {
-  const { isUSBPlaying, isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias } =
+  const { isUSBPlaylistSeen, isLocked, mode, authenticated, connected, configMode, activeCount, rawMedias } =
     facts;
   // Over the lock, too: it is for what the account plays.
-  if (isUSBPlaying) return 'usb';
+  if (isUSBPlaylistSeen) return 'usb';
   if (isLocked) return 'locked';
   if (mode === 'unset' && !authenticated) return 'welcome';
   if (mode === 'local') return facts.isLocalPlaying ? 'local_player' : 'local';
@@ -64,7 +64,7 @@ export const VIEW_STORES = [useLocalModeStore, useLocalPlaylistStore, useUSBPlay
 export function viewOf(state: TVStoreState): View {
   const { mode, hydrated } = useLocalModeStore.getState();
   return chooseScreen({
-    isUSBPlaying: useUSBPlaylistStore.getState().isPlaylistActive,
+    isUSBPlaylistSeen: useUSBPlaylistStore.getState().isPlaylistSeen,
     isLocked: state.isScreenLocked,
     // Until the stored choice is known, nobody is asked for one.
     mode: hydrated ? mode : 'account',

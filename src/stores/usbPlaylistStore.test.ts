@@ -29,6 +29,24 @@ const report = async () => {
   return data;
 };
 
+const filmOf = (prefix: string) => [...tv.films.open].find(({ film }) => film?.source.startsWith(prefix));
+
+/** The account's film runs, and has done so for a moment. */
+const awaitFilm = async () => {
+  await vi.waitUntil(async () => {
+    await tv.pass(1000);
+    return tv.films.playing.length > 0;
+  });
+  await tv.pass(5000);
+};
+
+/** In seconds, as the proofs of play tell them. */
+const viewTimes = () =>
+  [...tv.server.reports.of('/api/metrics/play/batch').latest]
+    .reverse()
+    .flatMap(({ body }) => (body as { events: { viewTimeSec: number }[] }).events)
+    .map(({ viewTimeSec }) => viewTimeSec);
+
 const showsAccount = () => tv.films.open.size > 0;
 
 beforeEach(async () => {
@@ -134,16 +152,75 @@ test('a loose contact is announced once, and has to hold for longer each time be
   expect(await playing()).toEqual(['/usb/A/a.jpg']);
 });
 
-test('films that none can show leave the screen to the account, and are tried again more and more seldom', async () => {
-  tv.films.troubles.set('/usb/', 'broken');
-  await sticks.plug('/usb/A', ['a.mp4', 'b.mp4']);
-  await choose(0, 1);
+test('the only decoder goes to the film of a stick, which is heard when it is seen', async () => {
+  await sticks.plug('/usb/A', ['a.mp4']);
+  await awaitFilm();
+  const [below = ''] = tv.films.playing;
+  await choose(0);
+  expect(tv.films.painted).toEqual([below]);
+  await vi.waitUntil(async () => {
+    await tv.pass(10);
+    const film = filmOf('file:///usb/');
+    expect(film?.status).not.toBe('error');
+    expect(film?.heardVolume ?? 0).toBe(film && (await usb()).isPlaylistSeen ? 1 : 0);
+    return film?.heardVolume === 1;
+  });
+  expect(tv.films.painted).toEqual(['file:///usb/A/a.mp4']);
+});
+
+test.each(['broken', 'unseen'] as const)(
+  'films that none can show (%s) never take the screen, and are tried again when a stick comes',
+  async (trouble) => {
+    await awaitFilm();
+    tv.films.troubles.set('/usb/', trouble);
+    await sticks.plug('/usb/A', ['a.mp4', 'b.mp4']);
+    await choose(0, 1);
+    const stood = tv.films.painted;
+    while ((await usb()).isPlaylistActive) {
+      await tv.pass(100);
+      expect([tv.films.painted, filmOf('file:///usb/')?.heardVolume ?? 0]).toEqual([stood, 0]);
+    }
+    await tv.pass(1000);
+    expect(tv.films.playing).toEqual(stood);
+    // What stood there meanwhile wasn't played.
+    await tv.pass(120_000);
+    expect(viewTimes()).toEqual([60, 6, 60]);
+    tv.films.troubles.clear();
+    await tv.pass(3_600_000);
+    expect(await playing()).toEqual([]);
+    expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
+    await sticks.plug('/usb/B', ['c.jpg']);
+    await tv.pass(1000);
+    expect(await playing()).toHaveLength(2);
+  },
+);
+
+test('it plays on when the disk answers late, but not on the screen of the next owner', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await choose(0);
+  const startWithBusyDisk = () =>
+    tv.restart(() => tv.device.storage.fail('get', { only: '@quenvaris:usb_playlist' }));
+  await startWithBusyDisk();
+  expect(await playing()).toEqual([]);
+  tv.device.storage.heal();
+  await tv.pass(60_000);
+  expect(await playing()).toHaveLength(1);
+
+  await startWithBusyDisk();
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(10_000);
+  tv.device.storage.heal();
+  await tv.pair();
   await tv.pass(600_000);
   expect(await playing()).toEqual([]);
-  expect(await report()).toMatchObject({ operational_state: 'PLAYING' });
-  tv.films.troubles.clear();
-  await tv.pass(600_000);
-  expect(await playing()).toHaveLength(2);
+});
+
+test('that a stick has gone is told also when the others can’t be listed', async () => {
+  await sticks.plug('/usb/A', ['a.jpg']);
+  await choose(0);
+  sticks.isCountable = false;
+  await sticks.pull('/usb/A');
+  expect(tv.text).toContain('USB Desconectado');
 });
 
 test('a film that fails for a moment plays on, and a stick that was pulled in silence is found again', async () => {

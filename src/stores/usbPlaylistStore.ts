@@ -2,7 +2,7 @@
 import { create } from 'zustand';
 
 import { LooseContact } from '../services/usb/LooseContact';
-import { StoredUSBPlaylist } from '../services/usb/StoredUSBPlaylist';
+import { storedUSBPlaylist } from '../services/usb/StoredUSBPlaylist';
 import { USBStorageService, USBThumbnailService } from '../services/usb/usbServices';
 import { createPlaybackSlice, type PlaybackServices } from './usb/playbackSlice';
 import { createSelectionSlice } from './usb/selectionSlice';
@@ -15,7 +15,7 @@ function createUSBPlaylistStore(given: Partial<PlaybackServices> = {}) {
   const services: PlaybackServices = {
     storage: USBStorageService,
     thumbnails: USBThumbnailService,
-    stored: new StoredUSBPlaylist(),
+    stored: storedUSBPlaylist,
     contact: new LooseContact(),
     ...given,
   };
@@ -34,6 +34,10 @@ export default useUSBPlaylistStore;
 
 export const selectIsModalVisible = (state: USBPlaylistStore) => state.isModalVisible;
 export const selectIsPlaylistActive = (state: USBPlaylistStore) => state.isPlaylistActive;
+export const selectIsPlaylistSeen = (state: USBPlaylistStore) => state.isPlaylistSeen;
+/** What lies under it leaves the decoder to it. */
+export const selectIsPlaylistGettingReady = (state: USBPlaylistStore) =>
+  state.isPlaylistActive && !state.isPlaylistSeen;
 export const selectPlaylist = (state: USBPlaylistStore) => state.playlist;
 export const selectCurrentPlaylistIndex = (state: USBPlaylistStore) => state.currentPlaylistIndex;
 export const selectDevices = (state: USBPlaylistStore) => state.devices;

@@ -164,7 +164,8 @@ forms.conditions.addEventListener('change', ({ target }) => {
   return order('conditions', { changes: { [target.name]: JSON.parse(target.value) } });
 });
 
-for (const id of ['recover', 'expire', 'flood']) byId(id).addEventListener('click', () => order(id));
+for (const id of ['recover', 'forget', 'expire', 'flood'])
+  byId(id).addEventListener('click', () => order(id));
 
 const messages = await (await fetch('/dashboard/home/messages.json')).json();
 const { example, message } = forms.send.elements;

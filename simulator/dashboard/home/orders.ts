@@ -36,6 +36,7 @@ export const OrderSchema = v.variant('order', [
     reason: v.string(),
   }),
   v.object({ order: v.literal('drop') }),
+  v.object({ order: v.literal('forget') }),
   v.object({ order: v.literal('flood') }),
   v.object({ order: v.literal('expire') }),
   v.object({ order: v.literal('conditions'), changes: v.partial(ConditionsSchema) }),
@@ -63,6 +64,9 @@ export function carryOut(standIn: StandIn, order: Order): boolean {
       return isHeard;
     case 'drop':
       standIn.drop();
+      return isHeard;
+    case 'forget':
+      standIn.forgetConnections();
       return isHeard;
     case 'flood':
       standIn.flood(1000, 10);

@@ -41,7 +41,7 @@ it.each<[Conditions['mediaTrouble'], number | string, number]>([
   ['short', 200, SIZE / 2],
   ['404', 404, 0],
   ['cut', 'Network request failed', 0],
-  ['stall', 'Download timeout: nothing came for 60000 ms', 0],
+  ['stall', 'Request aborted: timeout', 0],
 ])('a media file in trouble "%s" ends as %s', async (mediaTrouble, status, size) => {
   standIn.conditions.mediaTrouble = mediaTrouble;
   const result = await fetchFile();

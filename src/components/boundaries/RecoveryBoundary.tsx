@@ -90,7 +90,7 @@ export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
       appVersion: appVersion(),
     });
     guardedSync(rules.log.error, 'onError failed', () => onError?.(error, info));
-    if (this.retries < rules.maxRetries) this.scheduleRetry();
+    if (this.retries < rules.maxRetries) this.scheduleAutoRetry();
     else if (rules.maxRetries > 0) this.pause();
   }
 
@@ -113,7 +113,7 @@ export class RecoveryBoundary extends Component<RecoveryBoundaryProps, State> {
     this.drawAgain(() => undefined);
   };
 
-  private scheduleRetry(): void {
+  private scheduleAutoRetry(): void {
     const { rules, context } = this.props;
     const { log, baseDelayMs: baseMs, maxDelayMs: maxMs, maxRetries, retryTexts = RETRY_TEXTS } = rules;
     this.retries += 1;

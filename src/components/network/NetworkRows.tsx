@@ -24,6 +24,8 @@ export function NetworkRows({ networks, onNetworkSelect }: NetworkRowsProps) {
   // Not whatever comes first after a new scan: the focus must not move under the thumb that is about to press OK. After
   // the dialog it comes back to the network that the dialog was about.
   const [preferred, setPreferred] = useState(() => networks[0] && identityOf(networks[0], 0));
+  // Also while the focus is on the buttons above: whoever comes back finds the place again.
+  const [marked, setMarked] = useState(preferred);
   return (
     <FocusList style={styles.list} contentContainerStyle={styles.rows}>
       {networks.map((network, index) => {
@@ -32,7 +34,9 @@ export function NetworkRows({ networks, onNetworkSelect }: NetworkRowsProps) {
           <NetworkRow
             key={identity}
             network={network}
+            isMarked={identity === marked}
             hasTVPreferredFocus={identity === preferred}
+            onFocus={() => setMarked(identity)}
             onPress={() => {
               log.info('Network selected', { SSID: network.SSID });
               setPreferred(identity);
@@ -47,11 +51,13 @@ export function NetworkRows({ networks, onNetworkSelect }: NetworkRowsProps) {
 
 interface NetworkRowProps {
   network: WifiNetwork;
+  isMarked: boolean;
   hasTVPreferredFocus: boolean;
+  onFocus: () => void;
   onPress: () => void;
 }
 
-function NetworkRow({ network, ...control }: NetworkRowProps) {
+function NetworkRow({ network, isMarked, ...control }: NetworkRowProps) {
   const { styles, iconSize } = useFittedStyles(createRowStyles);
   const { SSID, signalPercentage, signalQuality, band, isSecure, isConnected } = network;
   const label = [
@@ -64,33 +70,24 @@ function NetworkRow({ network, ...control }: NetworkRowProps) {
     <FocusableButton
       {...control}
       label={label}
-      style={[styles.row, isConnected && styles.connected]}
-      focusedStyle={styles.highlighted}
+      style={[styles.row, isConnected && styles.connected, isMarked && styles.highlighted]}
     >
-      {(isFocused) => (
-        <>
-          <SignalStrengthIcon quality={signalQuality} size={iconSize} isSecure={isSecure} />
-          <View style={styles.texts}>
-            <View style={styles.title}>
-              <FittedText
-                numberOfLines={1}
-                style={[
-                  styles.name,
-                  isConnected && styles.connectedName,
-                  isFocused && styles.highlightedName,
-                ]}
-              >
-                {SSID}
-              </FittedText>
-              {isConnected ? <FittedText style={styles.badge}>Conectado</FittedText> : null}
-            </View>
-            <FittedText style={styles.details}>
-              {`${signalPercentage}% | ${band} | ${isSecure ? '🔒 Protegida' : 'Aberta'}`}
-            </FittedText>
-          </View>
-          <FittedText style={[styles.name, isFocused && styles.highlightedName]}>▸</FittedText>
-        </>
-      )}
+      <SignalStrengthIcon quality={signalQuality} size={iconSize} isSecure={isSecure} />
+      <View style={styles.texts}>
+        <View style={styles.title}>
+          <FittedText
+            numberOfLines={1}
+            style={[styles.name, isConnected && styles.connectedName, isMarked && styles.highlightedName]}
+          >
+            {SSID}
+          </FittedText>
+          {isConnected ? <FittedText style={styles.badge}>Conectado</FittedText> : null}
+        </View>
+        <FittedText style={styles.details}>
+          {`${signalPercentage}% | ${band} | ${isSecure ? '🔒 Protegida' : 'Aberta'}`}
+        </FittedText>
+      </View>
+      <FittedText style={[styles.name, isMarked && styles.highlightedName]}>▸</FittedText>
     </FocusableButton>
   );
 }

@@ -101,6 +101,18 @@ test('a wrong password that costs the network says so, and offers the settings a
   expect(screen.getByRole('button', { name: 'Rede Loja, 100% de sinal, protegida' })).toBeTruthy();
 });
 
+test('the row that was visited last stays marked while the focus is on the buttons above', async () => {
+  await open();
+  await press('Ver redes disponíveis');
+  const row = screen.getByRole('button', { name: OFFICE });
+  const plain = row.innerHTML;
+  act(() => row.focus());
+  const marked = row.innerHTML;
+  expect(marked).not.toBe(plain);
+  act(() => screen.getByRole('button', { name: 'Voltar' }).focus());
+  expect(row.innerHTML).toBe(marked);
+});
+
 test('Back leaves one window after the other', async () => {
   await open();
   await choose(OFFICE);

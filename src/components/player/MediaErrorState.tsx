@@ -1,6 +1,7 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 
 import { useDelayedFlag } from '../../hooks/useDelayedFlag';
+import { showContentNotice } from '../../services/player/contentNotice';
 import { derivePlayerStatus } from './playerStatus';
 import { PlayerStatusScreen } from './PlayerStatusScreen';
 
@@ -12,6 +13,7 @@ interface MediaErrorStateProps {
 
 /** The status of a playlist without anything to play. A short loss of the connection isn't worth a word. */
 export function MediaErrorState({ isOffline = false, isLoadingMedias, hasTimedOut }: MediaErrorStateProps) {
+  useEffect(showContentNotice, []);
   const hasLostConnection = useDelayedFlag(isOffline);
   const descriptor = useMemo(
     () => derivePlayerStatus({ isOffline: hasLostConnection, isLoadingMedias, hasTimedOut }),

@@ -104,7 +104,7 @@ test('a picture that can’t be shown gives way at once, and the one before it s
   expect(pictures()).toEqual([first]);
 });
 
-test('the dashboard’s sound holds for films, whoever has sent them', async () => {
+test('the dashboard’s sound holds for films from phones', async () => {
   const { pass } = play(['a.mp4']);
   const heard = () => [...films.open].map(({ heardVolume }) => heardVolume);
   soundMix.set({ muted: false, volume: 0.6, duckFactor: 1 });
@@ -128,11 +128,11 @@ test('progress is said of what can be seen, at every showing, and of nothing els
   expect(single.onProgress).toHaveBeenCalledTimes(3);
 });
 
-test.each(['a.mp4', 'a.jpg'])('%s stays while nothing is to give way', async (name) => {
+test.each(['a.mp4', 'a.jpg'])('%s waits for its turn while something else gets ready', async (name) => {
   const { turns, pass, activate } = play([name, 'b.jpg'], { active: false });
   await pass(100);
-  expect(turns).toEqual([]);
+  expect([turns, films.playing]).toEqual([[], []]);
   activate();
   await pass(25);
-  expect(turns).toHaveLength(name === 'a.mp4' ? 2 : 1);
+  expect(turns).toHaveLength(1);
 });

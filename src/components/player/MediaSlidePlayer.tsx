@@ -8,6 +8,7 @@ import { useIsInBackground } from '../../hooks/media/useIsInBackground';
 import { FAILED_MS, StallWatch } from '../../services/player/rescue/StallWatch';
 import { Showing } from '../../services/player/Showing';
 import { AT_REST } from '../../services/player/video/VideoPlayback';
+import type { SoundMix } from '../../services/sound/SoundMix';
 import { type MediaSourceItem, toCachedMedia } from '../../stores/localPlaylistStore';
 import { selectIsShuttingDown, useTVStore } from '../../stores/tv/tvStore';
 import { FittedText } from '../FittedText';
@@ -23,10 +24,14 @@ export interface MediaSlidePlayerProps {
   onAdvance: () => void;
   /** The picture can be seen, or the film gets further; never said of what can't be shown. */
   onProgress?: () => void;
-  /** While false, nothing gives way to the next item. */
+  /** There is something to be seen of it, a film's first frame included. */
+  onPicture?: () => void;
+  /** While false, nothing gives way to the next item, and a film leaves its decoder to others. */
   active?: boolean;
   /** Others can replace the files, and nobody tells of it. */
   isReplaceable?: boolean;
+  /** The dashboard's unless given. */
+  sound?: Pick<SoundMix, 'follow'>;
 }
 
 /** Shows the files of a phone or a stick over the whole screen, one after the other. What can't be shown is passed over. */
@@ -35,8 +40,10 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
   imageDurationSeconds,
   onAdvance,
   onProgress,
+  onPicture,
   active = true,
   isReplaceable = false,
+  sound,
 }: MediaSlidePlayerProps) {
   const styles = useFittedStyles(createStyles);
   const isShuttingDown = useTVStore(selectIsShuttingDown);
@@ -89,9 +96,12 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
   }
 
   const isPictureSeen = wanted !== null && isSamePicture(wanted, seen);
+  const tellPicture = useEventCallback(() => onPicture?.());
   useEffect(() => {
-    if (isPictureSeen) progress();
-  }, [isPictureSeen, number, progress]);
+    if (!isPictureSeen) return;
+    tellPicture();
+    progress();
+  }, [isPictureSeen, number, progress, tellPicture]);
 
   if (!media) return null;
   return (
@@ -100,9 +110,20 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
         <VideoPlayerSection
           showing={showing}
           rescue={stallWatch}
-          inputs={{ ...AT_REST, media: item, source: media.uri, isHeld, isShuttingDown }}
+          sound={sound}
+          inputs={{
+            ...AT_REST,
+            media: item,
+            source: media.uri,
+            isHeld,
+            isShuttingDown,
+            isDecoderLent: !active,
+          }}
           surroundings={{
-            onPicture: () => setSeen(null),
+            onPicture: () => {
+              setSeen(null);
+              tellPicture();
+            },
             onPositionAdvance: () => undefined,
             onDecoderReleased: () => useTVStore.getState().tellDecoderReleased(),
           }}

@@ -10,24 +10,38 @@ import {
   VideoPlayback,
   type VideoSurroundings,
 } from '../../services/player/video/VideoPlayback';
+import { soundMix, type SoundMix } from '../../services/sound/SoundMix';
 
 interface VideoPlayerSectionProps {
   showing: Showing;
   rescue: Rescue;
   inputs: VideoInputs;
   surroundings: VideoSurroundings;
+  /** The first one stays. */
+  sound?: Pick<SoundMix, 'follow'> | undefined;
 }
 
 /** The video player of a playlist: one for all its videos, for as long as it is mounted. */
-export function VideoPlayerSection({ showing, rescue, inputs, surroundings }: VideoPlayerSectionProps) {
+export function VideoPlayerSection({
+  showing,
+  rescue,
+  inputs,
+  surroundings,
+  sound = soundMix,
+}: VideoPlayerSectionProps) {
   const latest = useLatest(surroundings);
   const [playback] = useState(
     () =>
-      new VideoPlayback(showing, rescue, {
-        onPicture: () => latest.current.onPicture(),
-        onPositionAdvance: () => latest.current.onPositionAdvance(),
-        onDecoderReleased: () => latest.current.onDecoderReleased(),
-      }),
+      new VideoPlayback(
+        showing,
+        rescue,
+        {
+          onPicture: () => latest.current.onPicture(),
+          onPositionAdvance: () => latest.current.onPositionAdvance(),
+          onDecoderReleased: () => latest.current.onDecoderReleased(),
+        },
+        { sound },
+      ),
   );
   // Not in the layout phase: its parent begins the new showing there, after its children.
   useEffect(() => playback.update(inputs));

@@ -1,6 +1,8 @@
+import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { COLORS } from '../../constants/colorPalettes';
+import { showContentNotice } from '../../services/player/contentNotice';
 import { FittedText } from '../FittedText';
 
 interface PriceTablePlaceholderProps {
@@ -34,6 +36,7 @@ export function PriceTablePlaceholder({
   variant = showSpinner ? 'loading' : 'empty',
   message,
 }: PriceTablePlaceholderProps) {
+  useEffect(showContentNotice, []);
   const look = VARIANTS[variant];
   const text = message ?? look.text;
   return (

@@ -53,7 +53,8 @@ function createStyles(fit: Fit) {
       pointerEvents: 'none',
     },
     top: { top: CROPPED_EDGE },
-    bottom: { bottom: CROPPED_EDGE },
+    // On an upright screen, the sign for maintenance takes most of the last row.
+    bottom: { bottom: CROPPED_EDGE, marginBottom: fit(84) },
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: fit(32) },
     text: { color: ADMIN_COLORS.TEXT, fontSize: fit(34), lineHeight: fit(46) },
     label: { flexShrink: 1 },

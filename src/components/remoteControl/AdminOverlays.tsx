@@ -20,7 +20,7 @@ export function AdminOverlays() {
   const maintenance = useMaintenanceMode();
   const [crashes, setCrashes] = useState(0);
   const handlePanelError = (error: Error) => {
-    log.error('Network settings error', { error: error.message });
+    log.warn('NetworkSettingsModal error - feature may be unavailable', { error: error.message });
     // The next opening gets a new panel.
     useNetworkSettingsStore.getState().reset();
     setCrashes(crashes + 1);

@@ -11,7 +11,7 @@ import type { UpdateHeaderState } from './useUpdateHeader';
 
 /** Tells how the logic's updates stand, and lets whoever holds the remote control hurry or postpone them. */
 export function UpdateHeader({ header }: { header: UpdateHeaderState }) {
-  const { updateStatus: status, showDebugMenu, hasUpdate, remainingTime } = header;
+  const { updateStatus: status, showDebugMenu, hasUpdates, remainingTime } = header;
   const { isDownloading, isUpdatePending } = status;
   const styles = useFittedStyles(createStyles);
   const { health, title, message } = describeUpdateState(status);
@@ -40,11 +40,11 @@ export function UpdateHeader({ header }: { header: UpdateHeaderState }) {
       </View>
       <UpdateActionButtons
         downloadButtonText={
-          isUpdatePending ? 'Instalar Agora' : hasUpdate ? 'Baixar Atualização' : 'Reinstalar App'
+          isUpdatePending ? 'Instalar Agora' : hasUpdates ? 'Baixar Atualização' : 'Reinstalar App'
         }
-        dismissButtonText={hasUpdate ? 'Lembrar Depois' : 'Fechar'}
+        dismissButtonText={hasUpdates ? 'Lembrar Depois' : 'Fechar'}
         isDownloading={isDownloading}
-        initiallySelected={hasUpdate ? 'download' : 'dismiss'}
+        initiallySelected={hasUpdates ? 'download' : 'dismiss'}
         onDownloadPress={() => void header.handleDownload()}
         onDismissPress={header.handleDismiss}
       />

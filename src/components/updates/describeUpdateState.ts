@@ -8,6 +8,8 @@ export interface UpdateHealthDescription {
   health: UpdateHealth;
   title: string;
   message: string;
+  /** Left alone, the screen may stay without its newest logic. */
+  needsAttention: boolean;
 }
 
 type Described = Pick<
@@ -29,7 +31,12 @@ export const STALE_CHECK_THRESHOLD_MS = 10 * 60_000;
 /** What a person should know first of the updates. */
 export function describeUpdateState(status: Described, now = Date.now()): UpdateHealthDescription {
   const health = healthOf(status, now);
-  return { health, title: TITLES[health], message: messageOf(health, status) };
+  return {
+    health,
+    title: TITLES[health],
+    message: messageOf(health, status),
+    needsAttention: NEEDING_ATTENTION.includes(health),
+  };
 }
 
 function healthOf(status: Described, now: number): UpdateHealth {
@@ -42,6 +49,8 @@ function healthOf(status: Described, now: number): UpdateHealth {
   const { lastSuccessfulCheckAt: last } = status;
   return last <= 0 || now - last > STALE_CHECK_THRESHOLD_MS ? 'stale' : 'up-to-date';
 }
+
+const NEEDING_ATTENTION: readonly UpdateHealth[] = ['available', 'error', 'offline', 'stale'];
 
 const TITLES: Record<UpdateHealth, string> = {
   downloading: '🔄 Baixando atualização',

@@ -25,11 +25,11 @@ export function useUpdateHeader() {
   const [showDebugMenu, setShowDebugMenu] = useState(false);
   const [dismissedKey, setDismissedKey] = useState<string | null>(null);
 
-  const hasUpdate = isUpdateAvailable || isUpdatePending;
+  const hasUpdates = isUpdateAvailable || isUpdatePending;
   const updateKey = updateStatus.updateCreatedAt ?? updateStatus.availableVersion ?? 'unknown';
   // It would take the next OK, which is for the screen beneath.
   const usesKeys = useSyncExternalStore(subscribeInteractiveUi, hasInteractiveUi);
-  const isVisible = showDebugMenu || (isEnabled && hasUpdate && updateKey !== dismissedKey && !usesKeys);
+  const isVisible = showDebugMenu || (isEnabled && hasUpdates && updateKey !== dismissedKey && !usesKeys);
   useEffect(() => {
     const inputs = { showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending };
     log.info('Visibility check (no animation)', { ...inputs, isVisible });
@@ -41,7 +41,7 @@ export function useUpdateHeader() {
 
   const hide = () => {
     setShowDebugMenu(false);
-    if (hasUpdate) setDismissedKey(updateKey);
+    if (hasUpdates) setDismissedKey(updateKey);
   };
   const remainingTime = useIdleCountdown(isVisible ? updateKey : null, () => {
     log.info('Auto-dismiss triggered after 1 minute (UI hide only)');
@@ -50,7 +50,7 @@ export function useUpdateHeader() {
 
   const handleDismiss = () => {
     log.info('User pressed dismiss button');
-    if (hasUpdate) updates.dismissUpdate();
+    if (hasUpdates) updates.dismissUpdate();
     else log.info('Debug mode dismiss - closing header');
     hide();
   };
@@ -91,7 +91,7 @@ export function useUpdateHeader() {
     updateStatus,
     showDebugMenu,
     isVisible,
-    hasUpdate,
+    hasUpdates,
     remainingTime,
     handleDownload,
     handleDismiss,

@@ -103,7 +103,7 @@ function Tiles({
 
   const cell = (file: USBMediaFile, index: number) => {
     const isSelected = selectedIds.includes(file.id);
-    const isFocused = index === lastFocused;
+    const isLastFocused = index === lastFocused;
     return (
       <Cell
         key={index}
@@ -112,11 +112,13 @@ function Tiles({
         index={index}
         isSelected={isSelected}
         isDisabled={!isSelected && !canSelectMore}
+        // Whoever comes back from the buttons finds the place again.
+        isMarked={isLastFocused}
         place={selectionOrder.indexOf(file.id)}
         // Only when the list appears: it comes and goes with its row.
         hasTVPreferredFocus={index === 0 && lastFocused === -1}
         // By now they are there. The others need none, and aren't drawn again at each key.
-        neighbours={isFocused ? withExit(navigation.getFocusTargets(index), exit) : undefined}
+        neighbours={isLastFocused ? withExit(navigation.getFocusTargets(index), exit) : undefined}
         onFocus={handleFocus}
         onPress={handlePress}
       />
@@ -142,6 +144,7 @@ interface CellProps {
   index: number;
   isSelected: boolean;
   isDisabled: boolean;
+  isMarked: boolean;
   /** In the selection; -1 outside. */
   place: number;
   hasTVPreferredFocus: boolean;
@@ -156,6 +159,7 @@ const Cell = memo(function Cell({
   index,
   isSelected,
   isDisabled,
+  isMarked,
   place,
   hasTVPreferredFocus,
   neighbours,
@@ -174,15 +178,13 @@ const Cell = memo(function Cell({
       style={styles.cell}
       focusedStyle={styles.focusedCell}
     >
-      {(isFocused) => (
-        <USBMediaItem
-          media={file}
-          isSelected={isSelected}
-          isFocused={isFocused}
-          selectionNumber={place === -1 ? undefined : place + 1}
-          disabled={isDisabled}
-        />
-      )}
+      <USBMediaItem
+        media={file}
+        isSelected={isSelected}
+        isFocused={isMarked}
+        selectionNumber={place === -1 ? undefined : place + 1}
+        disabled={isDisabled}
+      />
     </FocusableButton>
   );
 });

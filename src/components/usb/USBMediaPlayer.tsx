@@ -1,7 +1,9 @@
 import { memo, useMemo } from 'react';
 
 import { useFruitlessRound } from '../../hooks/media/useFruitlessRound';
+import { useDelayedFlag } from '../../hooks/useDelayedFlag';
 import { getLogger } from '../../services/logging/getLogger';
+import type { SoundMix } from '../../services/sound/SoundMix';
 import { fileAddressOf, USB_IMAGE_DURATION_SECONDS, type USBMediaFile } from '../../services/usb/usbServices';
 import type { MediaSourceItem } from '../../stores/localPlaylistStore';
 import {
@@ -15,6 +17,9 @@ import { MediaSlidePlayer } from '../player/MediaSlidePlayer';
 
 const log = getLogger('usb-media-player');
 
+/** The film below has let go of its decoder by then. One that isn't free would be replaced by slow software. */
+const DECODER_MS = 300;
+
 interface USBMediaPlayerProps {
   /** Something of the stick can be seen. */
   onPicture?: () => void;
@@ -27,30 +32,47 @@ export const USBMediaPlayer = memo(function USBMediaPlayer({ onPicture }: USBMed
   const nextMedia = useUSBPlaylistStore(selectNextMedia);
   const file = playlist[useUSBPlaylistStore(selectCurrentPlaylistIndex)];
   const slide = useMemo(() => (file ? toSlide(file) : null), [file]);
+  const isDecoderFree = useDelayedFlag(isActive, DECODER_MS);
   const { length: count } = playlist;
   const round = useFruitlessRound(count, () => {
     log.warn('Nada do pendrive pôde ser exibido — voltando ao conteúdo', { count });
     useUSBPlaylistStore.getState().giveWay();
   });
 
-  if (!isActive || !slide) return null;
+  if (!isActive || !slide || (slide.type === 'video' && !isDecoderFree)) return null;
   return (
     <MediaSlidePlayer
       media={slide}
       imageDurationSeconds={USB_IMAGE_DURATION_SECONDS}
       active={isActive}
       isReplaceable
+      sound={soundOfStick}
       onAdvance={() => {
         nextMedia();
         round.onTurnOver();
       }}
-      onProgress={() => {
-        round.onProgress();
+      onPicture={() => {
+        useUSBPlaylistStore.getState().showPlaylist();
         onPicture?.();
+      }}
+      onProgress={() => {
+        // A film of which only the sound can be played gets further, too.
+        if (useUSBPlaylistStore.getState().isPlaylistSeen) round.onProgress();
       }}
     />
   );
 });
+
+/** Its films play as they are, whatever the dashboard says, but none is heard before there is something to see. */
+const soundOfStick: Pick<SoundMix, 'follow'> = {
+  follow(apply) {
+    const follow = (isSeen: boolean) => apply({ volume: isSeen ? 1 : 0, muted: false });
+    follow(useUSBPlaylistStore.getState().isPlaylistSeen);
+    return useUSBPlaylistStore.subscribe((now, before) => {
+      if (now.isPlaylistSeen !== before.isPlaylistSeen) follow(now.isPlaylistSeen);
+    });
+  },
+};
 
 const toSlide = ({ id, path, type, filename }: USBMediaFile): MediaSourceItem => ({
   id,

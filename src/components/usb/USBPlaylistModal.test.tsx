@@ -48,6 +48,10 @@ test('from a chosen file among hundreds, the button that plays it is at most a r
   expect(focused()).toBe(row[0]);
   expect(steps()).toEqual([...row.slice(1), row[4]]);
   press('Enter');
+  const tile = document.activeElement;
+  const look = tile?.innerHTML;
   press('ArrowRight');
   expect(focused()).toBe('▶ Iniciar Playlist');
+  // It shows from where the focus has come.
+  expect(tile?.innerHTML).toBe(look);
 });

@@ -58,11 +58,18 @@ async function goOn(): Promise<void> {
   if (hasPicture) await inTime(openingPicture.ended, LONGEST_HEAD_START_MS, undefined);
   void initLogContext();
   tellCapability();
-  await step('detectPostReload', 'Erro ao detectar reload anterior (não crítico)', detectPostReload);
+  await step('detectPostReload', 'Erro ao detectar reload anterior (não crítico)', async () => {
+    // A screen that has just been updated tries harder to get its first playlist.
+    if (await detectPostReload()) useTVStore.setState({ _isRecentOTAReload: true });
+  });
   log.info('Stage 1: Iniciando conexão APÓS initialize completo');
   useTVStore.getState().connect();
   void tellSettings();
-  await step('fetchServerTime', 'Server time sync falhou (não crítico)', serverClock.fetchServerTime);
+  await step(
+    'fetchServerTime',
+    '⚠️ Server time sync falhou (não crítico) - usando local time como fallback',
+    serverClock.fetchServerTime,
+  );
   // Each connection starts them too. Without one, the log of the outage would be lost.
   void startWorkers(useTVStore);
   log.info('Inicialização completa');
@@ -119,7 +126,7 @@ async function chooseMode(): Promise<void> {
   if (useLocalModeStore.getState().mode !== 'unset') return;
   if (await hasOnlyLocalMedia()) void useLocalModeStore.getState().setMode('local');
   else if (isNew) void useLocalModeStore.getState().openChoice();
-  else useLocalModeStore.setState({ mode: 'account' });
+  else void useLocalModeStore.getState().setMode('account');
 }
 
 /** What was chosen is lost with the key-value store, which some televisions delete when they can't open it at once. */

@@ -2,6 +2,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { current } from '../../platform/current';
 import type { Media } from '../../services/media/Media';
 import { mediaCacheService } from '../../services/mediaCacheService';
 import { useTVStore } from '../../stores/tv/tvStore';
@@ -42,9 +43,12 @@ test.each([
   const login = { authenticated: true, token: 't', userId: 'ana' };
   start.restored = Promise.resolve();
   useTVStore.setState({ ...login, medias: [media], _rawMedias: [media] });
+  current.splash.isShown = true;
   const { result } = renderHook(() => useAppLoading());
   await pass(ms - 1);
   expect(result.current.loadingState.isLoading).toBe(true);
+  // Nothing is drawn under the system's own, and a film that has begun would only be heard.
+  expect(current.splash.isShown).toBe(false);
   if (isSeen) act(() => result.current.showPicture());
   else await pass(1);
   expect(result.current.loadingState.isLoading).toBe(false);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { inTime } from '../../lib/inTime';
 import { sleep } from '../../lib/sleep';
@@ -58,15 +59,15 @@ export function useAppLoading() {
 
   useEffect(() => {
     if (isLoading) return;
-    const hasPlaylist = useTVStore.getState().medias.length > 0;
     log.info(
-      hasPlaylist
-        ? '🚀 ZERO-SPLASH MODE: Cache pronto, pulando splash!'
-        : '✅ CARREGAMENTO CONCLUÍDO com sucesso!',
+      hasPlaylist() ? '✅ ZERO-SPLASH concluído - app pronto!' : '✅ CARREGAMENTO CONCLUÍDO com sucesso!',
     );
     openingPicture.end();
-    void hideSplashScreen();
   }, [isLoading]);
+
+  // The player has a splash of its own. The system draws nothing for as long as its one is held, and a film would begin
+  // unseen.
+  useEffect(() => void hideSplashScreen(), []);
 
   return {
     loadingState: hasError
@@ -88,41 +89,64 @@ function expectPicture() {
 }
 
 async function startAppLoading(update: Update, picture: Promise<void>): Promise<void> {
-  await guarded(log.error, '❌ ERRO CRÍTICO durante carregamento do app', () =>
-    inTime(load(update, picture), LONGEST_SPLASH_MS, undefined, () =>
+  log.info('🚀 INICIANDO carregamento simplificado do app');
+  try {
+    await inTime(load(update, picture), LONGEST_SPLASH_MS, undefined, () =>
       log.warn(`⏰ TIMEOUT: startAppLoading excedeu ${LONGEST_SPLASH_MS}ms - usando fallback`),
-    ),
-  );
+    );
+  } catch (error) {
+    log.error('❌ ERRO CRÍTICO durante carregamento do app', { error: errorText(error) });
+    log.warn('🔧 FALLBACK: Finalizando loading mesmo com erro para não travar app');
+  }
   update({ isLoading: false });
 }
 
 async function load(update: Update, picture: Promise<void>): Promise<void> {
   const running = new Stopwatch();
   running.start();
-  update({ loadingMessage: 'Verificando mídias em cache...', progress: 40 });
-  const hasCache = await lookIntoCache(update);
+  const { length: cachedMediasCount } = await loadCachedMedias(update);
   await startApp().restored;
-  const tv = useTVStore.getState();
-  if (tv.medias.length > 0 && viewOf(tv) === 'media') return picture;
+  log.info(`✅ Promises resolvidas - ${cachedMediasCount} mídias em cache`);
+  const { elapsedMs: elapsedTime } = running;
+  const hasCache = cachedMediasCount > 0;
+  log.info('📊 Avaliando condições de splash', { elapsedTime, hasCache, cachedMediasCount });
+  if (hasPlaylist()) {
+    log.info('🚀 ZERO-SPLASH MODE: Cache pronto, pulando splash!');
+    return picture;
+  }
 
-  const { withCache, withoutCache } = SHORTEST_SPLASH_MS;
-  const leftMs = (hasCache ? withCache : withoutCache) - running.elapsedMs;
-  if (leftMs <= 0) return undefined;
+  const minDisplayTime = hasCache ? SHORTEST_SPLASH_MS.withCache : SHORTEST_SPLASH_MS.withoutCache;
+  const needsWait = elapsedTime < minDisplayTime;
+  log.info('⏰ Aplicando tempo mínimo de splash', { minDisplayTime, elapsedTime, needsWait });
+  if (!needsWait) return undefined;
   update({ loadingMessage: hasCache ? 'Cache pronto!' : 'Finalizando...', progress: 100 });
-  return sleep(leftMs);
+  return sleep(minDisplayTime - elapsedTime);
 }
 
-async function lookIntoCache(update: Update): Promise<boolean> {
+/** The screen has a playlist to show, and nothing that goes before it. */
+function hasPlaylist(): boolean {
+  const tv = useTVStore.getState();
+  return tv.medias.length > 0 && viewOf(tv) === 'media';
+}
+
+async function loadCachedMedias(update: Update): Promise<readonly Media[]> {
+  update({ loadingMessage: 'Verificando mídias em cache...', progress: 40 });
+  log.info('Carregando mídias do cache local');
   const cachedMedias = await mediaCacheService.getCachedMediaList();
   const count = cachedMedias.length;
   log.info(`Cache carregado: ${count} mídias encontradas`);
+  if (count === 0) {
+    update({ loadingMessage: 'Nenhuma mídia em cache encontrada', progress: 60 });
+    log.info('Nenhuma mídia em cache - carregamento normal');
+    return cachedMedias;
+  }
   const downloaded = cachedMedias.filter(({ isDownloaded }) => isDownloaded).length;
-  update(
-    count > 0
-      ? { loadingMessage: `${count} mídias em cache (${downloaded} baixadas)`, progress: 90, cachedMedias }
-      : { loadingMessage: 'Nenhuma mídia em cache encontrada', progress: 60 },
-  );
-  return count > 0;
+  update({ loadingMessage: `${count} mídias em cache (${downloaded} baixadas)`, progress: 90, cachedMedias });
+  log.info('Cache otimizado: Medias prontas para exibição', {
+    totalCachedMedias: count,
+    downloadedMedias: downloaded,
+  });
+  return cachedMedias;
 }
 
 async function hideSplashScreen(): Promise<void> {

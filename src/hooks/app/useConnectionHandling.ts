@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 
 import { getLogger } from '../../services/logging/getLogger';
-import { tvSystemState } from '../../stores/tv/connection/describeConnection';
+import { tvSystemState } from '../../stores/tv/connection/getSystemStatus';
 import type { TVStoreState } from '../../stores/tv/state';
 import { selectConnected, useTVStore } from '../../stores/tv/tvStore';
 

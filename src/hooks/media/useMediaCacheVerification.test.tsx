@@ -20,15 +20,19 @@ test('the file of an item that plays alone is looked for at every round', async 
   const { result, rerender } = renderHook((round: number) => useMediaCacheVerification(media, round), {
     initialProps: 1,
   });
-  await waitFor(() => expect(result.current).toMatchObject({ isThere: true, path: localPath }));
+  await waitFor(() =>
+    expect(result.current).toMatchObject({ localPathVerified: true, verifiedLocalPath: localPath }),
+  );
 
   await device.files.delete(localPath);
   rerender(2);
-  expect(result.current.isThere).toBe(true);
-  await waitFor(() => expect(result.current).toMatchObject({ isThere: false, path: null }));
+  expect(result.current.localPathVerified).toBe(true);
+  await waitFor(() =>
+    expect(result.current).toMatchObject({ localPathVerified: false, verifiedLocalPath: null }),
+  );
   expect(report).toHaveBeenCalledExactlyOnceWith(media);
 
   device.files.put(localPath, 'film');
   rerender(3);
-  await waitFor(() => expect(result.current.isThere).toBe(true));
+  await waitFor(() => expect(result.current.localPathVerified).toBe(true));
 });

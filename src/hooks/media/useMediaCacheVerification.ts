@@ -11,17 +11,17 @@ import { useEventCallback } from '../useEventCallback';
 
 const log = getLogger('media-cache-verification');
 
-/** What the disk says of the current media's file; `isThere` is null until it has answered. */
+/** What the disk says of the current media's file; `localPathVerified` is null until it has answered. */
 export interface CacheVerdict {
-  isThere: boolean | null;
-  path: string | null;
+  localPathVerified: boolean | null;
+  verifiedLocalPath: string | null;
 }
 
 interface Answer extends CacheVerdict {
   mediaId: string;
 }
 
-const PENDING: CacheVerdict = { isThere: null, path: null };
+const PENDING: CacheVerdict = { localPathVerified: null, verifiedLocalPath: null };
 
 /**
  * Looks at each showing whether the file that a media names is there, or finds one that the store hasn't heard of yet.
@@ -55,7 +55,7 @@ export function useMediaCacheVerification(media: Media | null, showingNumber: nu
         return null;
       })
       .then((path) => {
-        if (isCurrent) setAnswer({ mediaId: id, isThere: path !== null, path });
+        if (isCurrent) setAnswer({ mediaId: id, localPathVerified: path !== null, verifiedLocalPath: path });
       });
     return () => {
       isCurrent = false;

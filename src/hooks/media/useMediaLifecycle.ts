@@ -12,6 +12,7 @@ import { beforeReload } from '../../services/safeReload';
 import { type Screen, screen } from '../../services/screen';
 import { getCurrentTime } from '../../services/serverClock';
 import { selectIsOTADownloading, selectPlaybackRefreshNonce, useTVStore } from '../../stores/tv/tvStore';
+import { selectIsPlaylistGettingReady, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 import { useEventCallback } from '../useEventCallback';
 import { mediaTracking } from './mediaTracking';
 
@@ -21,9 +22,6 @@ const fetchLog = getLogger('initial-media-fetch');
 /** A shorter look at another application leaves the picture as it is. */
 const MIN_BACKGROUND_MS = 800;
 const MIN_INTERVAL_BETWEEN_REFRESH_MS = 1200;
-
-/** @public For tests that play with time. */
-export const __PLAYBACK_LIFECYCLE_CONSTANTS__ = { MIN_BACKGROUND_MS, MIN_INTERVAL_BETWEEN_REFRESH_MS };
 
 export interface MediaLifecycleOptions {
   /** The start-up has finished. */
@@ -60,9 +58,10 @@ export function useMediaLifecycle({
   // Whatever restarts the logic: the showing that it cuts short was one.
   useEffect(() => beforeReload.add(() => tracking.handleMediaEnd('auto')), [tracking]);
 
-  // Films wait while an update is fetched; pictures go on.
+  // Films wait while an update is fetched, and while a stick needs their decoder; pictures go on.
   const isFetchingUpdate = useTVStore(selectIsOTADownloading);
-  const isPaused = isHeld || (isFetchingUpdate && currentMedia?.type === 'video');
+  const isDecoderLent = useUSBPlaylistStore(selectIsPlaylistGettingReady);
+  const isPaused = isHeld || ((isFetchingUpdate || isDecoderLent) && currentMedia?.type === 'video');
 
   const currentId = currentMedia?.id;
   const showingNumber = useTVStore(selectPlaybackRefreshNonce);

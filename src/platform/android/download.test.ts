@@ -5,9 +5,12 @@ import { androidFiles } from './files';
 
 const module = vi.hoisted(() => ({
   deleted: [] as string[],
+  /** What has come of files that the module hasn't closed: the disk keeps the room of one that is deleted. */
+  open: new Map<string, number>(),
+  lostBytes: 0,
   /** Told of what has come and of how much there is. */
   onProgress: (_progress: { totalBytesWritten: number; totalBytesExpectedToWrite: number }) => {},
-  answer: (_result: object) => {},
+  answer: (_result: object | null) => {},
 }));
 
 vi.mock('expo-crypto', () => ({ randomUUID: () => 'a', CryptoDigestAlgorithm: {} }));
@@ -17,16 +20,21 @@ vi.mock('expo-file-system/legacy', () => {
   return {
     documentDirectory: 'file:///documents/',
     cacheDirectory: 'file:///cache/',
-    deleteAsync: async (path: string) => void module.deleted.push(path),
+    deleteAsync: async (path: string) => {
+      module.deleted.push(path);
+      module.lostBytes += module.open.get(path) ?? 0;
+    },
     getFreeDiskStorageAsync: async () => (module.deleted.length > 0 ? 2 : 1),
     makeDirectoryAsync: done,
-    moveAsync: done,
-    createDownloadResumable: (_url: string, _to: string, _options: object, onProgress: () => void) => {
+    moveAsync: async ({ from }: { from: string }) => void module.open.delete(from),
+    writeAsStringAsync: async (path: string, text: string) => void module.open.set(path, text.length),
+    createDownloadResumable: (_url: string, to: string, _options: object, onProgress: () => void) => {
       module.onProgress = onProgress;
+      module.open.set(to, 50);
       return {
         downloadAsync: () => new Promise((resolve) => (module.answer = resolve)),
         pauseAsync: done,
-        cancelAsync: done,
+        cancelAsync: async () => module.answer(null),
       };
     },
   };
@@ -40,17 +48,18 @@ test('half a film that a power cut has left behind keeps no other out', async ()
   expect(module.deleted).toEqual(['file:///cache/transfers/']);
 });
 
-/** The film has come up to here, and its MD5 is there two minutes later. */
+/** The film has come up to here, and its MD5 is there eight minutes later. */
 async function receive(totalBytesWritten: number) {
   const outcome = download({ url: 'https://files/a.mp4', to: 'file:///a.mp4', md5: true }).catch(String);
   await vi.advanceTimersByTimeAsync(0);
   module.onProgress({ totalBytesWritten, totalBytesExpectedToWrite: 100 });
-  await vi.advanceTimersByTimeAsync(120_000);
+  await vi.advanceTimersByTimeAsync(480_000);
   module.answer({ status: 200, headers: {}, md5: 'x' });
   return outcome;
 }
 
 test('gives up what stands still, but not a large film that is whole and still checked', async () => {
-  expect(await receive(99)).toContain('timeout');
+  expect(await receive(99)).toContain('DOWNLOAD_TIMEOUT');
+  expect(module.lostBytes).toBe(0);
   expect(await receive(100)).toEqual({ status: 200, headers: {}, md5: 'x' });
 });

@@ -84,6 +84,8 @@ function replaceFile(
     } finally {
       // The platform keeps a transfer and its listener, even when it is over, until somebody pauses it.
       await task.pauseAsync().catch(() => task.cancelAsync());
+      // Nor does it close the file of one that has ended early: only an empty one gives back its room on the disk.
+      await FileSystem.writeAsStringAsync(temporary, '').catch(() => undefined);
       await FileSystem.deleteAsync(temporary, { idempotent: true });
     }
   };

@@ -7,8 +7,8 @@ import type { Files } from '../files';
 import { answerOf } from './answerOf';
 import { download, removeLeftOvers } from './download';
 
-/** The digest needs the whole file in memory, of which a television has little. */
-const LARGEST_DIGEST_BYTES = 32 * 1024 ** 2;
+/** The digest needs the whole file in memory three times over, of which a television has little. */
+const LARGEST_DIGEST_BYTES = 8 * 1024 ** 2;
 const DIGEST_TIMEOUT_MS = 120_000;
 
 export const androidFiles: Files = {

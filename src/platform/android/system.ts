@@ -1,4 +1,5 @@
 import NetInfo, { NetInfoStateType, type NetInfoState } from '@react-native-community/netinfo';
+import { requireOptionalNativeModule } from 'expo';
 import * as Application from 'expo-application';
 import Constants from 'expo-constants';
 import { CryptoDigestAlgorithm, digest, getRandomValues } from 'expo-crypto';
@@ -44,9 +45,18 @@ export const androidDigests: Digests = {
 
 export const androidRandom: RandomSource = { bytes: (count) => getRandomValues(new Uint8Array(count)) };
 
+/** What `expo-network` brings with it. Its own JavaScript can't even be loaded on a package without it. */
+const networkModule = requireOptionalNativeModule<{ isAirplaneModeEnabledAsync(): Promise<boolean> }>(
+  'ExpoNetwork',
+);
+
 export const androidNetwork: Network = {
   read: async () => toReading(await answerOf('network', NetInfo.fetch())),
   subscribe: (listener) => NetInfo.addEventListener((state) => listener(toReading(state))),
+  async isAirplaneModeEnabled() {
+    if (!networkModule) throw new Error('Native module ExpoNetwork is missing');
+    return answerOf('isAirplaneModeEnabled', networkModule.isAirplaneModeEnabledAsync());
+  },
 };
 
 export const androidApplicationState: ApplicationState = {
@@ -83,7 +93,7 @@ export const androidHardware: HardwareFacts = {
   osBuildFingerprint: Hardware.osBuildFingerprint,
   osBuildId: Hardware.osBuildId,
   osInternalBuildId: Hardware.osInternalBuildId,
-  kind: Hardware.deviceType === null ? null : KINDS[Hardware.deviceType],
+  deviceType: getDeviceTypeName(Hardware.deviceType),
   name: Hardware.deviceName,
   totalMemory: Hardware.totalMemory,
   androidId: Application.getAndroidId,
@@ -103,6 +113,10 @@ export const androidServices: NativeServices = {
     return () => subscription.remove();
   },
 };
+
+function getDeviceTypeName(type: Hardware.DeviceType | null): DeviceKind | null {
+  return type === null ? null : KINDS[type];
+}
 
 function toReading({ type, isConnected, isInternetReachable, details }: NetInfoState): NetworkReading {
   const known: Partial<Record<string, unknown>> = { ...details };

@@ -24,8 +24,8 @@ export const androidUpdater: Updater = {
     return { isAvailable, ...(reason && { reason }) };
   },
   async fetch() {
-    const { isNew } = await answerOf('fetchUpdate', Updates.fetchUpdateAsync(), FETCH_TIMEOUT_MS);
-    return { isNew };
+    const { isNew, manifest } = await answerOf('fetchUpdate', Updates.fetchUpdateAsync(), FETCH_TIMEOUT_MS);
+    return isNew ? { isNew, manifest: toManifest(manifest) } : { isNew };
   },
   // The updater's own way stays in the process, where it can't take back an update that fails.
   reload: async () => Restart.restart(),

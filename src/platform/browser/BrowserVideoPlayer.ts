@@ -5,8 +5,8 @@ import { pageAddress } from './addresses';
 
 const FILL = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
 
-/** A busy browser tells of a frame long before it is on the screen. */
-const PAINTING_MS = 250;
+/** A busy browser tells of a film's first frame long before that is on the screen, and of this one only after it. */
+const PAINTED_FRAME = 3;
 
 /** A `<video>` element as the player sees it. The browser drops the events of a source that was replaced. */
 export class BrowserVideoPlayer implements VideoPlayer {
@@ -18,6 +18,9 @@ export class BrowserVideoPlayer implements VideoPlayer {
   /** Shows the last frame of the film before, until the next one has drawn something. */
   private before: HTMLVideoElement | HTMLCanvasElement | null = null;
   private shouldPlay = false;
+  private isMuted = false;
+  /** The browser refuses sound. */
+  private isSilenced = false;
   private readonly events = new NamedEvents<VideoEvents>();
   private readonly leave: () => void;
 
@@ -42,12 +45,7 @@ export class BrowserVideoPlayer implements VideoPlayer {
     }
     if (keepsFrame) this.leaveElement();
     this.element.src = pageAddress(source);
-    const { before } = this;
-    this.element.requestVideoFrameCallback(() =>
-      setTimeout(() => {
-        if (this.before === before) this.forgetBefore();
-      }, PAINTING_MS),
-    );
+    this.forgetBeforeWhenPainted();
     // A new source pauses the element.
     if (this.shouldPlay) this.play();
   }
@@ -93,14 +91,15 @@ export class BrowserVideoPlayer implements VideoPlayer {
     return this.element.volume;
   }
   set volume(volume: number) {
-    this.element.volume = volume;
+    this.changeSound({ volume });
   }
 
   get muted(): boolean {
-    return this.element.muted;
+    return this.isMuted;
   }
   set muted(muted: boolean) {
-    this.element.muted = muted;
+    this.isMuted = muted;
+    this.applyMute();
   }
 
   get duration(): number {
@@ -139,6 +138,19 @@ export class BrowserVideoPlayer implements VideoPlayer {
     Object.assign(this.before.style, FILL);
     this.before.getContext('2d')?.drawImage(this.element, 0, 0);
     this.view.prepend(this.before);
+  }
+
+  private forgetBeforeWhenPainted(): void {
+    const { element, before } = this;
+    if (!before) return;
+    let frames = 0;
+    const count = () => {
+      if (this.before !== before) return;
+      frames += 1;
+      if (frames < PAINTED_FRAME) element.requestVideoFrameCallback(count);
+      else this.forgetBefore();
+    };
+    element.requestVideoFrameCallback(count);
   }
 
   private forgetBefore(): void {
@@ -185,11 +197,27 @@ export class BrowserVideoPlayer implements VideoPlayer {
 
   /** Browsers refuse sound until somebody has touched the page. */
   private playSilently(): void {
-    this.element.muted = true;
+    this.isSilenced = true;
+    this.applyMute();
     this.play();
-    const restoreSound = () => (this.element.muted = false);
+    const restoreSound = () => {
+      this.isSilenced = false;
+      this.applyMute();
+    };
     document.addEventListener('pointerdown', restoreSound, { once: true });
     document.addEventListener('keydown', restoreSound, { once: true });
+  }
+
+  private applyMute(): void {
+    this.changeSound({ muted: this.isMuted || this.isSilenced });
+  }
+
+  private changeSound(sound: Partial<Pick<HTMLVideoElement, 'muted' | 'volume'>>): void {
+    const { element } = this;
+    const wasPaused = element.paused;
+    Object.assign(element, sound);
+    // The browser stops a silent film that gets a sound which it refuses.
+    if (element.paused && !wasPaused) this.play();
   }
 
   private changePlaying(isPlaying: boolean): void {

@@ -37,6 +37,7 @@ export function pageNetwork(device: DeviceChannel, { isWifiJoined }: DeviceFacts
       ];
       return () => leave.forEach((each) => each());
     },
+    isAirplaneModeEnabled: async () => false,
   };
 }
 

@@ -3,7 +3,7 @@ import type { BuildFacts, HardwareFacts } from '../hardware';
 import type { PermissionAnswer } from '../application';
 import type { NativeServiceEvents, NativeServiceTable } from '../nativeServices';
 import type { WifiReading, WifiScanEntry } from '../network';
-import type { UpdateManifest } from '../updater';
+import type { UpdateFetch, UpdateManifest } from '../updater';
 
 /** Calls of a native service under names such as "AppHeartbeat.beat". */
 type CallsOf<
@@ -95,7 +95,7 @@ interface DeviceOperations extends NativeCalls {
   'files.download'(order: DownloadOrder): Promise<DownloadResult>;
   /** Null when the server offers no other logic than the running one. */
   'updater.check'(): Promise<UpdateManifest | null>;
-  'updater.fetch'(): Promise<{ isNew: boolean }>;
+  'updater.fetch'(): Promise<UpdateFetch>;
   /** The player wants to come to the front, and isn't told whether it may. */
   'intents.openApplication'(packageId: string): Promise<void>;
   /** Answers as soon as the screen has opened. */

@@ -1,8 +1,11 @@
-import { DOWNLOAD_IDLE_TIMEOUT_MS, type Files } from '../files';
+import type { Files } from '../files';
 import type { DeviceChannel } from './DeviceChannel';
 
 /** What an answer takes on its way from the device process. */
 const MARGIN_MS = 5_000;
+
+/** As a television's own module. */
+const SILENCE_MS = 60_000;
 
 export function remoteFiles(
   channel: DeviceChannel,
@@ -28,7 +31,7 @@ export function remoteFiles(
       headers = {},
       resume = false,
       md5 = false,
-      idleTimeoutMs = DOWNLOAD_IDLE_TIMEOUT_MS,
+      idleTimeoutMs = SILENCE_MS,
       signal,
       onProgress,
     }) =>

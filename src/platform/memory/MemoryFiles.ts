@@ -11,6 +11,7 @@ import {
 } from '../files';
 import { Breakable } from './Breakable';
 import { MemoryDisk, USUAL_CAPACITY } from './MemoryDisk';
+import { MemoryClient } from './MemoryClient';
 import type { MemoryServer, Transmission } from './MemoryServer';
 import type { Power } from './Power';
 import type { Thread } from './Thread';
@@ -26,14 +27,16 @@ type FileCall = Exclude<keyof Files, 'documentDirectory' | 'cacheDirectory'>;
 export class MemoryFiles extends Breakable<FileCall> implements Files {
   documentDirectory: string | null = DOCUMENTS;
   cacheDirectory: string | null = CACHE;
+  private readonly client: MemoryClient;
 
   constructor(
     power: Power,
     protected override readonly thread: Thread,
-    private readonly server: MemoryServer,
+    server: MemoryServer,
     readonly disk = new MemoryDisk(),
   ) {
     super(power, thread);
+    this.client = new MemoryClient(server, { connectMs: 60_000, silenceMs: 60_000 });
     this.makeOwnDirectories();
   }
 
@@ -157,7 +160,7 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
     const timer = setTimeout(() => silence.abort(), idleTimeoutMs);
     const range = from > 0 ? { Range: `bytes=${from}-` } : {};
     try {
-      return await this.server.transmit(url, {
+      return await this.client.transmit(url, {
         headers: { ...headers, ...range },
         signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
       });

@@ -93,8 +93,9 @@ export class MemoryIntents implements Intents {
     this.isVisiting = true;
     try {
       this.leaveFor(action);
-      if (flags & NEW_TASK) return;
       await new Promise<void>((resolve) => {
+        // The system answers at once, before anybody waits for it.
+        if (flags & NEW_TASK) return;
         const leave = this.state.subscribe((state) => {
           if (state !== 'active') return;
           leave();

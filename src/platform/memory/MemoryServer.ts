@@ -1,5 +1,6 @@
 import { lowerCaseNames } from '../lowerCaseNames';
 import type { HttpRequest, HttpResponse, HttpTransport } from '../transport';
+import { MemoryClient } from './MemoryClient';
 
 export interface ServedRequest {
   url: string;
@@ -40,7 +41,12 @@ export interface Transmission {
 export class MemoryServer {
   readonly requests: ServedRequest[] = [];
   isReachable = true;
+  /** Nobody is there, as where a router announces IPv6 without having it. Each new connection costs the wait for it. */
+  isFirstAddressDead = false;
+  /** What connections lead over. */
+  line = {};
   private routes: Route[] = [];
+  private readonly client = new MemoryClient(this, { connectMs: 5_000, silenceMs: 25_000 });
 
   /** Answers every request to the address, given whole or as a pattern. The newest rule for an address holds. */
   answer(url: string | RegExp, answering: Answering): void {
@@ -52,13 +58,20 @@ export class MemoryServer {
     this.answer(url, () => new Promise(() => undefined));
   }
 
+  /** The provider forgets the connections that are open, and tells neither end. */
+  loseLine(): void {
+    this.line = {};
+  }
+
   reset(): void {
     this.routes = [];
     this.requests.length = 0;
     this.isReachable = true;
+    this.isFirstAddressDead = false;
   }
 
-  readonly send: HttpTransport = async (url, request = {}) => toResponse(await this.transmit(url, request));
+  readonly send: HttpTransport = async (url, request = {}) =>
+    toResponse(await this.client.transmit(url, request));
 
   async transmit(
     url: string,
@@ -73,16 +86,9 @@ export class MemoryServer {
     if (!this.isReachable) throw new Error('Network request failed');
     if (!route) throw new Error(`Network request failed: the test has no answer to ${method} ${url}`);
     const { answering } = route;
-    const answer = typeof answering === 'function' ? await abortable(answering(request), signal) : answering;
+    const answer = typeof answering === 'function' ? await answering(request) : answering;
     return toTransmission(answer);
   }
-}
-
-function abortable<T>(work: T | Promise<T>, signal: AbortSignal | undefined): Promise<T> {
-  return new Promise((resolve, reject) => {
-    signal?.addEventListener('abort', () => reject(new Error('Request aborted')), { once: true });
-    Promise.resolve(work).then(resolve, reject);
-  });
 }
 
 function toTransmission({

@@ -30,8 +30,9 @@ export class MemoryRandom implements RandomSource {
 }
 
 export class MemoryNetwork implements Network {
-  /** Set to make `read` reject. */
+  /** Set to make every question reject. */
   failure: Error | null = null;
+  isInAirplaneMode = false;
   private reading: NetworkReading = { isConnected: true, isInternetReachable: true, type: 'ethernet' };
   private readonly listeners = new Listeners<[NetworkReading]>(uncaught);
 
@@ -44,6 +45,11 @@ export class MemoryNetwork implements Network {
   subscribe(listener: (reading: NetworkReading) => void): () => void {
     listener(this.reading);
     return this.listeners.add(listener);
+  }
+
+  async isAirplaneModeEnabled(): Promise<boolean> {
+    if (this.failure) throw this.failure;
+    return this.isInAirplaneMode;
   }
 
   change(change: Partial<NetworkReading>): void {
@@ -98,7 +104,7 @@ export const memoryHardware = (): Mutable<HardwareFacts> => ({
   osBuildFingerprint: 'memory/test/tv:12/1:user/release-keys',
   osBuildId: 'TEST.1',
   osInternalBuildId: '1',
-  kind: 'tv',
+  deviceType: 'tv',
   name: 'Test TV',
   totalMemory: 1024 ** 3,
   androidId: () => '0123456789abcdef',

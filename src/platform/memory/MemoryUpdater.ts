@@ -1,5 +1,5 @@
 import { Listeners } from '../../lib/Listeners';
-import type { PendingUpdate, UpdateCheck, UpdateManifest, Updater } from '../updater';
+import type { PendingUpdate, UpdateCheck, UpdateFetch, UpdateManifest, Updater } from '../updater';
 import { uncaught } from '../uncaught';
 import type { Thread } from './Thread';
 
@@ -30,7 +30,7 @@ export class MemoryUpdater implements Updater {
     return { isAvailable: true, manifest: this.offer };
   }
 
-  async fetch(): Promise<{ isNew: boolean }> {
+  async fetch(): Promise<UpdateFetch> {
     await this.thread?.run(() => undefined);
     if (!this.offer || this.isWithheld || this.offer.id === this.updateId) {
       this.change({ ...this.pending, isPending: false });
@@ -38,7 +38,7 @@ export class MemoryUpdater implements Updater {
     }
     this.downloaded = this.offer;
     this.change({ isAvailable: true, isPending: true, available: this.offer });
-    return { isNew: true };
+    return { isNew: true, manifest: this.offer };
   }
 
   async reload(): Promise<void> {

@@ -6,14 +6,16 @@ import type { Thread } from './Thread';
 
 const LOADING_MS = 200;
 const SEEKING_MS = 20;
+/** A decoder is let go of on a thread of its own, for which only the end of a player waits. */
+const RELEASING_MS = 300;
 /** For how long a film that can't be played to its end goes well. */
 const GOOD_S = 1;
 
 /**
- * What can be wrong with a film: it can't be decoded, stands still after a second, breaks off after a second, or never
- * says that it has ended.
+ * What can be wrong with a film: it can't be decoded, only its sound can, it stands still after a second, breaks off
+ * after a second, or never says that it has ended.
  */
-export type FilmTrouble = 'broken' | 'stuck' | 'cut' | 'endless';
+export type FilmTrouble = 'broken' | 'unseen' | 'stuck' | 'cut' | 'endless';
 
 interface Film {
   source: string;
@@ -39,6 +41,9 @@ export class ModuleVideoPlayer implements ModulePlayer {
   status: VideoStatus = 'idle';
   duration = 0;
   film: Film | null = null;
+  holdsDecoder = false;
+  /** The film whose last picture its view keeps, whatever has become of its decoder. */
+  painted: string | null = null;
   /** For the view that shows it. */
   onFirstFrame: () => void = () => undefined;
   private state: State = 'idle';
@@ -59,6 +64,7 @@ export class ModuleVideoPlayer implements ModulePlayer {
     private readonly open: (source: string) => Film,
     private readonly onRelease: () => void,
     private readonly modules?: Thread,
+    private readonly isDecoderFree = () => true,
   ) {
     thread.post(() => this.prepare(source));
   }
@@ -164,18 +170,23 @@ export class ModuleVideoPlayer implements ModulePlayer {
     this.duration = 0;
     this.enter(this.film ? 'buffering' : 'ended');
     if (this.film) this.stopWaiting = this.thread.after(LOADING_MS, () => this.load());
+    else this.thread.after(RELEASING_MS, () => (this.holdsDecoder = this.film !== null && this.holdsDecoder));
   }
 
   private load(): void {
     const { film } = this;
     if (!film) return;
-    if (film.trouble === 'broken') {
+    if (film.trouble === 'broken' || !this.isDecoderFree()) {
       this.fail('Decoder init failed: c2.android.avc');
       return;
     }
+    const isSupported = film.trouble !== 'unseen';
     this.duration = film.duration;
-    this.emit('sourceLoad', { duration: film.duration, availableVideoTracks: [{ isSupported: true }] });
+    this.emit('sourceLoad', { duration: film.duration, availableVideoTracks: [{ isSupported }] });
     this.enter('ready');
+    this.holdsDecoder = isSupported;
+    if (!isSupported) return;
+    this.painted = film.source;
     queueMicrotask(this.onFirstFrame);
   }
 
@@ -210,6 +221,7 @@ export class ModuleVideoPlayer implements ModulePlayer {
 
   private fail(message: string): void {
     this.stop();
+    this.holdsDecoder = false;
     this.duration = 0;
     this.state = 'idle';
     this.changeStatus('error', { message: `A playback exception has occurred: ${message}` });

@@ -6,13 +6,20 @@ interface Serving {
   type?: string;
   /** Each connection is lost after so many bytes. */
   breakAfter?: number | undefined;
+  /** After so many of them nobody gets through any more. */
+  connections?: number;
 }
 
 /** Answers as a web server does for a file: with a piece of it when asked, and not at all when it hasn't changed. */
-export function serveFile(content: string | Uint8Array, { etag, type, breakAfter }: Serving = {}) {
+export function serveFile(
+  content: string | Uint8Array,
+  { etag, type, breakAfter, connections = Infinity }: Serving = {},
+) {
   const bytes = Buffer.from(content);
   const known = { ...(etag && { ETag: etag }), ...(type && { 'Content-Type': type }) };
+  let left = connections;
   return ({ headers }: ServedRequest): ServerAnswer => {
+    if (left-- <= 0) throw new Error('Network request failed');
     if (etag && headers['if-none-match'] === etag) return { status: 304 };
     const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(headers['range'] ?? '') ?? [];
     const isPiece = from !== undefined && (headers['if-range'] ?? etag) === etag;

@@ -1,4 +1,5 @@
 import { Image } from 'expo-image';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import type { ImageViewProps } from './props';
@@ -16,17 +17,23 @@ export function ImageView({
   onError,
   style,
 }: ImageViewProps) {
+  const address = versionedAddress(source, version);
+  const [loaded, setLoaded] = useState<string>();
   return (
     <View style={[styles.frame, style]}>
       <Image
-        source={{ uri: versionedAddress(source, version) }}
-        contentFit={fit}
+        source={{ uri: address }}
+        // The platform decodes the whole of a picture that it is to stretch. One that it has, it stretches as it is.
+        contentFit={fit === 'fill' && loaded !== address ? 'cover' : fit}
         recyclingKey={recyclingKey ?? null}
         cachePolicy={cachePolicy}
         transition={fadeInMs || null}
         allowDownscaling
         alt={accessibilityLabel ?? ''}
-        onLoad={() => onLoad?.()}
+        onLoad={() => {
+          setLoaded(address);
+          onLoad?.();
+        }}
         onError={({ error }) => onError?.(new Error(error))}
         style={styles.picture}
       />

@@ -17,8 +17,8 @@ import {
   selectLocalRemove,
   useLocalPlaylistStore,
 } from '../../stores/localPlaylistStore';
+import { FocusButton } from './FocusButton';
 import { MediaCard } from './MediaCard';
-import { MenuButton } from './MenuButton';
 
 const log = getLogger('local-media-library');
 
@@ -79,7 +79,7 @@ export function LocalMediaLibrary({ onClose, onPlay }: LocalMediaLibraryProps) {
           Nenhuma mídia ainda
         </FittedText>
         <FittedText style={styles.text}>Use “Enviar do celular” para adicionar fotos e vídeos.</FittedText>
-        <MenuButton text="Voltar" hasInitialFocus onPress={onClose} />
+        <FocusButton text="Voltar" hasInitialFocus onPress={onClose} />
       </View>
     );
   }
@@ -93,7 +93,7 @@ export function LocalMediaLibrary({ onClose, onPlay }: LocalMediaLibraryProps) {
           ? 'Selecione uma mídia para removê-la.'
           : 'Confirme para remover, ou volte para cancelar.'}
       </FittedText>
-      <View style={styles.grid}>
+      <View style={[styles.grid, items.length < COLUMNS && styles.shortRow]}>
         {items.map((item, index) => (
           <MediaCard
             key={item.id}
@@ -108,8 +108,8 @@ export function LocalMediaLibrary({ onClose, onPlay }: LocalMediaLibraryProps) {
         ))}
       </View>
       <View style={styles.buttons}>
-        <MenuButton text="Reproduzir" label="Reproduzir playlist" onPress={onPlay} />
-        <MenuButton text="Voltar" onPress={onClose} />
+        <FocusButton text="Reproduzir" label="Reproduzir playlist" onPress={onPlay} />
+        <FocusButton text="Voltar" onPress={onClose} />
       </View>
     </View>
   );
@@ -134,6 +134,7 @@ function createStyles(fit: Fit) {
       width: '90%',
       maxWidth: fit(1420),
     },
+    shortRow: { justifyContent: 'center' },
     buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: fit(20) },
   });
 }

@@ -86,6 +86,14 @@ test('the menu waits for a phone that is about to send', async () => {
   expect(heading()).toBe('Minhas mídias (1)');
 });
 
+test('an invitation that has failed leaves the screen when nobody is there to read of it', async () => {
+  await start();
+  await press('Enviar mídia do celular');
+  expect(heading()).toBe('Recurso indisponível');
+  await pass(5 * MINUTE);
+  expect(heading()).toBe('Modo local');
+});
+
 test('a card is removed by its second press, and its neighbour gets the focus', async () => {
   await start('jpg', 'mp4', 'jpg');
   await remote('back');

@@ -22,9 +22,9 @@ import {
   useLocalPlaylistStore,
 } from '../../stores/localPlaylistStore';
 import { selectIsModuleAvailable, selectOpenModal, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
+import { FocusButton } from './FocusButton';
 import { LocalMediaLibrary } from './LocalMediaLibrary';
 import { LocalPlaylistPlayer } from './LocalPlaylistPlayer';
-import { MenuButton } from './MenuButton';
 import { SendFromPhoneScreen } from './send/SendFromPhoneScreen';
 
 const log = getLogger('local-mode-home');
@@ -92,16 +92,17 @@ export function LocalModeHome() {
   return (
     <>
       {content()}
-      {view === 'player' ? null : <PlayWhenLeftAlone key={view} onPlay={play} />}
+      {view === 'player' ? null : <GoOnWhenLeftAlone key={view} onPlay={play} onLeave={goHome} />}
     </>
   );
 }
 
 /** After the view beside it in the tree, so that it hears also the keys which that uses. */
-function PlayWhenLeftAlone({ onPlay }: { onPlay: () => void }) {
+function GoOnWhenLeftAlone({ onPlay, onLeave }: { onPlay: () => void; onLeave: () => void }) {
   const hasItems = useLocalPlaylistStore(({ items }) => items.length > 0);
   const isUploading = useIsUploadSessionRunning();
-  useWhenLeftAlone(PATIENCE_MS, onPlay, hasItems && !isUploading);
+  // How the last try to send something has ended is nothing to show for the rest of the day.
+  useWhenLeftAlone(PATIENCE_MS, hasItems ? onPlay : onLeave, !isUploading);
   return null;
 }
 
@@ -127,9 +128,9 @@ function Menu({ onPlay, onOpen }: { onPlay: () => void; onOpen: (view: LocalView
       </FittedText>
       <View style={styles.buttons}>
         {hasItems ? (
-          <MenuButton text="Reproduzir" label="Reproduzir playlist" hasInitialFocus onPress={onPlay} />
+          <FocusButton text="Reproduzir" label="Reproduzir playlist" hasInitialFocus onPress={onPlay} />
         ) : null}
-        <MenuButton
+        <FocusButton
           text="Enviar do celular"
           label={
             isFull
@@ -144,16 +145,16 @@ function Menu({ onPlay, onOpen }: { onPlay: () => void; onOpen: (view: LocalView
           <FittedText style={styles.full}>Limite atingido — remova uma mídia para enviar outra</FittedText>
         ) : null}
         {hasItems ? (
-          <MenuButton
+          <FocusButton
             text="Minhas mídias"
             label="Gerenciar minhas mídias"
             onPress={() => onOpen('library')}
           />
         ) : null}
         {canReadSticks ? (
-          <MenuButton text="Reproduzir de um pendrive" onPress={() => void openUSBPlaylist()} />
+          <FocusButton text="Reproduzir de um pendrive" onPress={() => void openUSBPlaylist()} />
         ) : null}
-        <MenuButton
+        <FocusButton
           text="Trocar modo de uso"
           onPress={() => {
             log.info('Usuário optou por trocar de modo');

@@ -20,6 +20,7 @@ import {
   selectLocalStop,
   useLocalPlaylistStore,
 } from '../../stores/localPlaylistStore';
+import { selectIsPlaylistGettingReady, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 
 const log = getLogger('local-playlist-player');
 
@@ -34,6 +35,7 @@ export function LocalPlaylistPlayer({ onExit }: { onExit: () => void }) {
   const { length: count } = useLocalPlaylistStore(selectLocalItems);
   const next = useLocalPlaylistStore(selectLocalNext);
   const stop = useLocalPlaylistStore(selectLocalStop);
+  const isStickGettingReady = useUSBPlaylistStore(selectIsPlaylistGettingReady);
   const leave = useEventCallback(() => {
     stop();
     onExit();
@@ -72,6 +74,7 @@ export function LocalPlaylistPlayer({ onExit }: { onExit: () => void }) {
       <MediaSlidePlayer
         media={media}
         imageDurationSeconds={LOCAL_IMAGE_DURATION_SECONDS}
+        active={!isStickGettingReady}
         onAdvance={() => {
           next();
           round.onTurnOver();

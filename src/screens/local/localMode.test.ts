@@ -110,6 +110,17 @@ test('a mute that a lost account has left behind silences no film of a phone: no
   expect([...tv.films.open].map(({ heardVolume }) => heardVolume)).toEqual([1]);
 });
 
+test('the film of a phone leaves the only decoder to that of a stick', async () => {
+  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
+  tv.device.files.put('file:///data/documents/local_media/upload_1_1.mp4', 'x');
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(tv.films.painted).toEqual([expect.stringContaining('upload_')]);
+  await sticks.plug('/usb/A', ['a.mp4']);
+  await chooseFromStick();
+  expect(tv.films.painted).toEqual(['file:///usb/A/a.mp4']);
+});
+
 test('what a screen did without an account is nobody’s business when it gets one', async () => {
   await tv.press(LOCAL);
   await tv.press('Enviar mídia do celular');

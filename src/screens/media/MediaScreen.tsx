@@ -25,6 +25,7 @@ import {
   selectPlaybackRefreshNonce,
   useTVStore,
 } from '../../stores/tv/tvStore';
+import { selectIsPlaylistGettingReady, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 import { PhoneMedia } from './PhoneMedia';
 import { useDisplayedMedia } from './useDisplayedMedia';
 import { useMediaBoundary } from './useMediaBoundary';
@@ -72,13 +73,14 @@ export const MediaScreen = memo(function MediaScreen({
   const showingNumber = useTVStore(selectPlaybackRefreshNonce);
   const isShuttingDown = useTVStore(selectIsShuttingDown);
   const isOTADownloading = useTVStore(selectIsOTADownloading);
+  const isDecoderLent = useUSBPlaylistStore(selectIsPlaylistGettingReady);
   const { playList, displayed, isEmptied } = useDisplayedMedia(medias, currentMedia);
   const { isSingleVideo, isSingleImage } = computePlaylistShape(playList);
   const { showing, rescue, ...boundary } = useMediaBoundary({
     onMediaStart,
     onMediaEnd,
     onError,
-    itemCount: playList.length,
+    playList,
     showingNumber,
     isSingleVideo,
     guards: { isOTADownloading, isHeld, isShuttingDown },
@@ -87,11 +89,16 @@ export const MediaScreen = memo(function MediaScreen({
   // Before the players hear of it: what they are told then belongs to the new showing.
   useLayoutEffect(() => showing.show(showingNumber, displayed), [showing, showingNumber, displayed]);
 
-  const verifiedPath = useMediaFile(displayed, { playList, showingNumber, showing });
-  const source = displayed && resolveVideoSource(displayed, verifiedPath);
+  const verifiedLocalPath = useMediaFile(displayed, { playList, showingNumber, showing });
+  const source = displayed && resolveVideoSource(displayed, verifiedLocalPath);
   const wanted: Picture | null =
-    displayed?.type === 'image' && verifiedPath
-      ? { mediaId: displayed.id, source: verifiedPath, version: fileKey(displayed), title: displayed.title }
+    displayed?.type === 'image' && verifiedLocalPath
+      ? {
+          mediaId: displayed.id,
+          source: verifiedLocalPath,
+          version: fileKey(displayed),
+          title: displayed.title,
+        }
       : null;
   const [seen, setSeen] = useState<Picture | null>(null);
   // Nothing is left to be shown.
@@ -156,8 +163,10 @@ export const MediaScreen = memo(function MediaScreen({
               source,
               preload,
               isSingleVideo,
-              isHeld: isHeld || isOTADownloading,
+              isHeld,
+              isOTADownloading,
               isShuttingDown,
+              isDecoderLent,
             }}
             surroundings={{
               onPicture: () => {

@@ -11,6 +11,7 @@ import {
   selectLocalRefresh,
   useLocalPlaylistStore,
 } from '../../stores/localPlaylistStore';
+import { selectIsPlaylistGettingReady, useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 
 /** What couldn't be shown mustn't keep the television busy all night. */
 const REST_MS = 5 * 60_000;
@@ -29,6 +30,7 @@ export function PhoneMedia({ onChange }: PhoneMediaProps) {
   const { length: count } = useLocalPlaylistStore(selectLocalItems);
   const next = useLocalPlaylistStore(selectLocalNext);
   const refresh = useLocalPlaylistStore(selectLocalRefresh);
+  const isStickGettingReady = useUSBPlaylistStore(selectIsPlaylistGettingReady);
   const [isResting, setResting] = useState(false);
   const round = useFruitlessRound(count, () => {
     setResting(true);
@@ -46,6 +48,7 @@ export function PhoneMedia({ onChange }: PhoneMediaProps) {
     <MediaSlidePlayer
       media={isResting ? null : media}
       imageDurationSeconds={LOCAL_IMAGE_DURATION_SECONDS}
+      active={!isStickGettingReady}
       onAdvance={() => {
         next();
         round.onTurnOver();

@@ -19,6 +19,7 @@ interface Proof {
   mediaId: string;
   startedAt: string;
   viewTimeSec: number;
+  status: string;
 }
 
 /** A paired screen with these samples of the service for a playlist; each lasts ten seconds. */
@@ -28,6 +29,12 @@ async function start(numbers: readonly number[], trouble?: FilmTrouble) {
   if (trouble) tv.films.troubles.set('.mp4', trouble);
   await tv.start();
   await tv.pair();
+  setPlaylist(tv, numbers);
+  await tv.state.refreshMediasNow('test', true);
+  return tv;
+}
+
+function setPlaylist(tv: Television, numbers: readonly number[]): void {
   const samples = samplePlaylist();
   const [screen] = tv.server.screens.all();
   if (!screen) throw new Error('No screen');
@@ -35,8 +42,6 @@ async function start(numbers: readonly number[], trouble?: FilmTrouble) {
     const item = samples.find(({ id }) => id === `amostra-${number}`);
     return item ? [{ ...item, order, displayDuration: 10 }] : [];
   });
-  await tv.state.refreshMediasNow('test', true);
-  return tv;
 }
 
 /** Those that the service still holds, the newest last. */
@@ -48,20 +53,45 @@ function proofs(tv: Television): Proof[] {
 const shown = (tv: Television, count: number) =>
   proofs(tv)
     .slice(-count)
-    .map(({ mediaId, viewTimeSec }) => `${mediaId.replace('amostra-', '')}: ${viewTimeSec}`)
+    .map(({ mediaId, viewTimeSec, status }) => {
+      const seconds = `${mediaId.replace('amostra-', '')}: ${viewTimeSec}`;
+      return status === 'completed' ? seconds : `${seconds} ${status}`;
+    })
     .sort();
 
 test.each<[string, number[], FilmTrouble | undefined, string[], number]>([
   ['an image that follows itself', [PICTURE, PICTURE, FILM], undefined, ['1: 10', '1: 10', '2: 10'], 0],
   ['a film that is first and last', [FILM, OTHER_FILM, FILM], undefined, ['2: 10', '2: 10', '4: 10'], 0],
   ['a film that can’t be decoded', [PICTURE, FILM], 'broken', ['1: 10', '1: 10'], 1],
-  ['a film that always stands still', [PICTURE, FILM], 'stuck', ['1: 10', '2: 14'], 0],
+  ['a film that always stands still', [PICTURE, FILM], 'stuck', ['1: 10', '2: 14 error'], 0],
   ['a film that never says that it is over', [PICTURE, FILM], 'endless', ['1: 10', '2: 12'], 0],
 ])('%s leaves everything its turn', async (_, numbers, trouble, expected, reloads) => {
   const tv = await start(numbers, trouble);
   await tv.pass(9 * MINUTE);
   expect(shown(tv, expected.length)).toEqual(expected);
   expect(tv.reloads).toBe(reloads);
+});
+
+test('a film that has failed makes way, also when a list comes just then', async () => {
+  const tv = await start([PICTURE, FILM], 'broken');
+  const isFilm = () => tv.state.medias[tv.state.currentMediaIndex]?.id === `amostra-${FILM}`;
+  await tv.pass(5 * MINUTE);
+  for (let turn = 0; turn < 5; turn++) {
+    while (!isFilm()) await tv.pass(50);
+    await tv.pass(100 * turn);
+    await tv.state.refreshMediasNow('test', true);
+    await tv.pass(1000);
+    expect(isFilm()).toBe(false);
+  }
+});
+
+test('a screen that could show nothing for an hour shows a good new item at once', async () => {
+  const tv = await start([FILM, OTHER_FILM], 'broken');
+  await tv.pass(60 * MINUTE);
+  setPlaylist(tv, [FILM, OTHER_FILM, PICTURE]);
+  await tv.state.refreshMediasNow('test', true);
+  await tv.pass(4000);
+  expect(tv.shown).toMatchObject([expect.stringContaining('.jpg')]);
 });
 
 test.each([300, 120_000])('a film goes on after %d ms behind something else', async (ms) => {

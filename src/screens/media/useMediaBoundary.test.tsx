@@ -12,6 +12,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const LIST = ['a', 'b'].map((id) => ({ id, type: 'video' as const }));
 const guards = { isOTADownloading: false, isHeld: false, isShuttingDown: false };
 
 test('an item gives way at its end, also when the restart that waited for this hangs', () => {
@@ -21,7 +22,7 @@ test('an item gives way at its end, also when the restart that waited for this h
       onMediaStart: () => undefined,
       onMediaEnd,
       onError: () => undefined,
-      itemCount: 2,
+      playList: LIST,
       showingNumber: 1,
       isSingleVideo: false,
       guards,
@@ -37,10 +38,12 @@ test('an item gives way at its end, also when the restart that waited for this h
 
 test('a playlist of which nothing can be shown is tried ever more slowly, and at once when a new item comes', () => {
   const next = vi.fn();
-  const { result, rerender } = renderHook((number: number) => useFailurePause(2, number), {
+  const { result, rerender } = renderHook((number: number) => useFailurePause(LIST, number), {
     initialProps: 1,
   });
+  let showing = 1;
   const fail = (seconds: number) => {
+    rerender((showing += 1));
     act(() => {
       result.current.onFailure();
       // An item that fails twice has failed once.
@@ -55,7 +58,7 @@ test('a playlist of which nothing can be shown is tried ever more slowly, and at
   expect([fail(2), fail(3), fail(8)]).toEqual([3, 3, 4]);
 
   fail(0);
-  rerender(2);
+  rerender((showing += 1));
   act(() => void vi.advanceTimersByTime(60_000));
   expect(next).toHaveBeenCalledTimes(4);
 
@@ -67,7 +70,7 @@ test('a playlist of which nothing can be shown is tried ever more slowly, and at
 
 test('a film that can’t be played takes nothing from the picture beside it, which never left the screen', () => {
   const next = vi.fn();
-  const { result } = renderHook(() => useFailurePause(2, 1));
+  const { result } = renderHook(() => useFailurePause(LIST, 1));
   for (let lap = 1; lap <= 10; lap++) {
     act(() => {
       result.current.onFailure();

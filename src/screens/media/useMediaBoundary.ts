@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { MediaStartOptions } from '../../hooks/media/useMediaLifecycle';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { getLogger } from '../../services/logging/getLogger';
+import type { Media } from '../../services/media/Media';
 import { CodecRefresh } from '../../services/player/CodecRefresh';
 import { FilmRescue } from '../../services/player/rescue/FilmRescue';
 import { Showing } from '../../services/player/Showing';
@@ -16,7 +17,7 @@ interface BoundaryOptions {
   onMediaStart: (options?: MediaStartOptions) => void;
   onMediaEnd: () => void;
   onError: (reason: string) => void;
-  itemCount: number;
+  playList: readonly Media[];
   showingNumber: number;
   isSingleVideo: boolean;
   /** Something else has the device while one of them holds. */
@@ -25,14 +26,14 @@ interface BoundaryOptions {
 
 /** What happens between two items, where a restart or a new video player disturbs nobody. */
 export function useMediaBoundary({
-  itemCount,
+  playList,
   showingNumber,
   isSingleVideo,
   guards,
   ...callbacks
 }: BoundaryOptions) {
   const [isVideoMounted, setVideoMounted] = useState(true);
-  const { isNothingShown, onFailure, onPicture, pauseBefore } = useFailurePause(itemCount, showingNumber);
+  const { isNothingShown, onFailure, onPicture, pauseBefore } = useFailurePause(playList, showingNumber);
   const newestGuards = useEventCallback(() => guards);
   const onStart = useEventCallback(callbacks.onMediaStart);
   const onError = useEventCallback((reason: string) => {
@@ -42,7 +43,7 @@ export function useMediaBoundary({
 
   const goOn = useEventCallback(() => pauseBefore(callbacks.onMediaEnd));
   const [{ showing, codec, rescue }] = useState(() => {
-    const showing = new Showing({ onStart, onError, onEnd: () => leave(showing, codec, goOn) });
+    const showing = new Showing({ onStart, onError, onEnd: () => handleMediaBoundary(showing, codec, goOn) });
     const codec: CodecRefresh = new CodecRefresh({
       setMounted: setVideoMounted,
       guards: newestGuards,
@@ -58,7 +59,7 @@ export function useMediaBoundary({
 }
 
 /** Goes on with the next item, and does what has waited for the end of this one. */
-function leave(showing: Showing, codec: CodecRefresh, goOn: () => void): void {
+function handleMediaBoundary(showing: Showing, codec: CodecRefresh, goOn: () => void): void {
   const { media, number } = showing;
   if (media?.type === 'video') codec.countVideoEnd();
   else codec.countImage();

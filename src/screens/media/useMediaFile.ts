@@ -28,19 +28,19 @@ export function useMediaFile(
     showing: Showing;
   },
 ): string | null {
-  const { isThere, path } = useMediaCacheVerification(media, showingNumber);
+  const { localPathVerified, verifiedLocalPath } = useMediaCacheVerification(media, showingNumber);
   const id = media?.id;
   const hasAlternatives = playList.some((item) => item.id !== id && isOnDisk(item));
   const isDownloading = useMediaDownloadStatus(media);
   // What is still being fetched isn't there, whatever the disk will say.
-  useSkip(media, isDownloading ? (isThere ?? false) : isThere, hasAlternatives);
+  useSkip(media, isDownloading ? (localPathVerified ?? false) : localPathVerified, hasAlternatives);
 
   const giveUp = useEventCallback((waitedFor: string) => {
     if (showing.media?.id !== waitedFor) return;
     log.warn('Cache wait timeout (60s) — skipping media', { id: waitedFor });
     showing.fail('Cache wait timeout');
   });
-  const isWaiting = isThere !== true;
+  const isWaiting = localPathVerified !== true;
   useEffect(() => {
     if (!id || !isWaiting) return undefined;
     const timer = setTimeout(() => giveUp(id), CACHE_WAIT_MS);
@@ -48,21 +48,21 @@ export function useMediaFile(
   }, [id, isWaiting, giveUp]);
 
   useFileInUse(media?.localPath);
-  return path;
+  return verifiedLocalPath;
 }
 
 /** Moves past an item without a file, but not for ever: a list in which nothing is there must come to rest. */
-function useSkip(media: Media | null, isThere: boolean | null, hasAlternatives: boolean): void {
+function useSkip(media: Media | null, localPathVerified: boolean | null, hasAlternatives: boolean): void {
   const chain = useRef(0);
   const lastSkipped = useRef<string | null>(null);
   const { id, type } = media ?? {};
   useEffect(() => {
-    if (isThere) {
+    if (localPathVerified) {
       chain.current = 0;
       lastSkipped.current = null;
       return;
     }
-    if (!id || isThere === null || !hasAlternatives || lastSkipped.current === id) return;
+    if (!id || localPathVerified === null || !hasAlternatives || lastSkipped.current === id) return;
     if (chain.current >= MOST_SKIPS) {
       log.warn('[SKIP] Circuit breaker — too many consecutive skips', { count: chain.current });
       return;
@@ -78,7 +78,7 @@ function useSkip(media: Media | null, isThere: boolean | null, hasAlternatives: 
     lastSkipped.current = null;
     chain.current -= 1;
     log.warn('[SKIP] skipToNextCached returned false — guard reset');
-  }, [id, type, isThere, hasAlternatives]);
+  }, [id, type, localPathVerified, hasAlternatives]);
 }
 
 /** The cache must not delete what is on the screen. */

@@ -29,6 +29,7 @@ import {
   PRODUCT_VARIANTS,
   type ProductVariant,
 } from '../../services/layout/editorLayoutEngine';
+import { enterMaintenanceMode, exitMaintenanceMode } from '../../services/deviceControl/maintenanceMode';
 import { localUploadSession } from '../../services/localUpload/localUploadSession';
 import { useNativeUpdateStore } from '../../services/nativeUpdateService';
 import { parseNetwork } from '../../services/network/wifiNetwork';
@@ -252,7 +253,7 @@ function update(state: Partial<UpdateStatus>): Scene {
   };
 }
 
-/** The arrows that lead to its buttons may also begin hidden sequences. */
+/** The arrows that lead to its buttons may also begin hidden sequences, of which a technician has finished one. */
 function reached({ draw, ...scene }: Scene): Scene {
   return {
     ...scene,
@@ -260,6 +261,7 @@ function reached({ draw, ...scene }: Scene): Scene {
       useComboProgress.setState({
         combos: [{ id: 'a', label: 'Configurações do sistema', progress: 1, total: 10 }],
       });
+      enterMaintenanceMode();
       return (
         <>
           <View style={{ flex: 1 }}>{draw(size)}</View>
@@ -562,5 +564,7 @@ const STORES = [
 ];
 
 /** The stores are as before the scene. */
-export const forgetScene = () =>
+export function forgetScene(): void {
+  exitMaintenanceMode();
   STORES.forEach((store: StoreApi<unknown>) => store.setState(store.getInitialState(), true));
+}

@@ -25,6 +25,8 @@ export interface PairingResult {
   expiresAt?: string;
   refreshToken?: string;
   refreshExpiresAt?: string;
+  /** Whether the dashboard has locked the screen, where the answer says so. */
+  screenLocked?: boolean;
 }
 
 /**
@@ -63,7 +65,14 @@ export function readPairingResult(response: unknown): PairingResult | null {
   const tokens = parseAuthTokenResponse(response);
   if (!tokens?.userId) return null;
   const { accessToken: token, userId, tvId = '', expiresAt, refreshToken, refreshExpiresAt } = tokens;
-  return { token, userId, tvId, ...withoutAbsent({ expiresAt, refreshToken, refreshExpiresAt }) };
+  const locked = asRecord(response)['screenLocked'];
+  const screenLocked = typeof locked === 'boolean' ? locked : undefined;
+  return {
+    token,
+    userId,
+    tvId,
+    ...withoutAbsent({ expiresAt, refreshToken, refreshExpiresAt, screenLocked }),
+  };
 }
 
 /** The server's services spell the same field in two ways. */

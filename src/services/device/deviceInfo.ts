@@ -77,7 +77,7 @@ export function collectDeviceInfo(): DeviceInfo {
       appVersion: build.nativeVersion,
       versionCode: versionCodeOf(build.nativeBuild),
       signatureHash: appSignature.getAppSignatureSync(),
-      deviceType: hardware.kind,
+      deviceType: hardware.deviceType,
       deviceName: hardware.name,
     }),
   };

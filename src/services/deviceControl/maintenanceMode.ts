@@ -9,6 +9,7 @@ import { uptimeMs } from '../../lib/Stopwatch';
 import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import {
   DEFAULT_MAINTENANCE_WINDOW_MS,
   MAX_MAINTENANCE_WINDOW_MS,
@@ -20,7 +21,7 @@ export * from './maintenanceSchemas';
 
 const log = getLogger('maintenance-mode');
 
-const STORAGE_KEY = '@quenvaris/maintenance_mode';
+const STORAGE_KEY = ACCOUNT_KEYS.MAINTENANCE_MODE;
 /** How soon a date that somebody sets is noticed, and by how much it must differ to have been set. */
 const DATE_CHECK_MS = 1_000;
 

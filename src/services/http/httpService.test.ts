@@ -61,23 +61,33 @@ test('another host sees no token and decides nothing', async () => {
   expect(calls).toEqual([]);
 });
 
-const refusal = { status: 401, body: { detail: 'Invalid token' } };
-
-test('only our server’s refusal of the token in use ends it', async () => {
-  owner.token = 'old';
+test('a portal’s page doesn’t end the token', async () => {
+  owner.token = 'held';
   // A shop's network answers like this to whoever hasn't logged in.
   server.answer(`${API}/a`, { status: 403, statusText: 'Forbidden', body: '<html>Entre no WiFi</html>' });
   await expect(http.request('/a')).rejects.toMatchObject({ status: 403, isFromApi: false });
-  server.answer(`${API}/a`, () => {
-    owner.token = 'new';
-    return refusal;
-  });
-  await expect(http.request('/a')).rejects.toThrow('HTTP 401');
   expect(calls).toEqual([]);
+});
 
-  server.answer(`${API}/a`, refusal);
-  await expect(http.request('/a')).rejects.toMatchObject({ status: 401, isFromApi: true });
-  expect(calls).toEqual(['unauthorized']);
+test.each([
+  [401, { detail: 'Invalid token' }, 'unauthorized'],
+  [410, { unpaired: true, reason: 'tv_unpaired' }, 'gone: tv_unpaired'],
+])('a %i counts for the token that the screen has by then', async (status, body, call) => {
+  for (const [before, after] of [
+    ['old', 'new'],
+    [null, 'new'],
+  ]) {
+    owner.token = before ?? null;
+    server.answer(`${API}/a`, () => {
+      owner.token = after ?? null;
+      return { status, body };
+    });
+    await expect(http.request('/a')).rejects.toThrow(`HTTP ${status}`);
+    expect(calls).toEqual([]);
+  }
+  server.answer(`${API}/a`, { status, body });
+  await expect(http.request('/a')).rejects.toMatchObject({ status, isFromApi: true });
+  expect(calls).toEqual([call]);
 });
 
 test.each([

@@ -109,7 +109,10 @@ export class HttpService {
     const body = await this.getContent('/api/media');
     const items = extractArrayFromResponse(body);
     // Taken for an empty playlist, such an answer would clear the screen.
-    if (!items) throw new Error(`Resposta inválida do servidor: esperado array, recebido ${typeof body}`);
+    if (!items) {
+      log.error(`Resposta inválida do servidor - não é um array: ${typeof body}`);
+      throw new Error(`Resposta inválida do servidor: esperado array, recebido ${typeof body}`);
+    }
     reportContractBreaches(body, items);
     return items;
   }
@@ -139,8 +142,9 @@ export class HttpService {
   }
 
   private react(status: number, text: string, sentToken: string | null): void {
-    // A late refusal of an old token says nothing about the one that has replaced it.
-    if ((status === 401 || status === 403) && sentToken && sentToken === this.owner.token) {
+    // A late word about an old token says nothing about the one that has replaced it.
+    if (sentToken !== this.owner.token) return;
+    if ((status === 401 || status === 403) && sentToken) {
       log.warn(`HTTP ${status} — token recusado`);
       this.onUnauthorized?.();
     }

@@ -5,6 +5,7 @@ import { device, type RandomSource } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { StorageLayers } from '../persistence/storageLayers';
 import type { StoragePlaces } from '../persistence/storagePlaces';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 
 const VALID_BIND = /^[0-9a-f]{32,128}$/i;
 const BIND_BYTES = 32;
@@ -28,7 +29,7 @@ export class DeviceBindPersistence {
     this.layers = new StorageLayers(
       {
         name: 'deviceBind',
-        storageKey: '@quenvaris:device_bind',
+        storageKey: ACCOUNT_KEYS.DEVICE_BIND,
         fileName: 'quenvaris-device-bind.txt',
         log,
       },
@@ -50,7 +51,7 @@ export class DeviceBindPersistence {
     const [bind] = binds;
     if (bind === undefined) return null;
     if (binds.some((other) => other !== bind)) log.error('deviceBind.get.conflict');
-    void this.layers.heal(reading, bind);
+    void this.layers.healMissing(reading, bind);
     return bind;
   }
 

@@ -3,6 +3,7 @@ import { SingleFlight } from '../../lib/SingleFlight';
 import { getLogger } from '../logging/getLogger';
 import { StorageLayers, type StoredCopy } from '../persistence/storageLayers';
 import type { StoragePlaces } from '../persistence/storagePlaces';
+import { DEVICE_KEYS } from '../persistence/storedKeys';
 import { isAcceptable, isCanonicalGenerated, isLegacyFallback } from './tvId';
 
 export interface SaveTvIdOptions {
@@ -33,7 +34,7 @@ export class TvIdPersistence {
     this.layers = new StorageLayers(
       {
         name: 'tvIdPersistence',
-        storageKey: '@quenvaris:tv_persistent_id',
+        storageKey: DEVICE_KEYS.TV_ID,
         fileName: 'quenvaris-tv-id.txt',
         log,
       },
@@ -106,7 +107,7 @@ export class TvIdPersistence {
     if (copies.some(({ text }) => text !== tvId)) {
       log.error('tvIdPersistence.get.conflict', maskedByLayer(copies));
     }
-    void this.layers.heal(reading, tvId);
+    void this.layers.healMissing(reading, tvId);
     return tvId;
   }
 

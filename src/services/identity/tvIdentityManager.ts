@@ -56,15 +56,19 @@ export class TvIdentityManager {
     });
   }
 
-  /** Makes the id by which the server calls this screen the stored one; returns the id in effect. */
-  syncWithServer(serverTvId: string): Promise<string> {
+  /**
+   * Makes the id by which the server calls this screen the stored one; returns the id in effect. Most messages spell an id
+   * as they like. `isExact`: this one comes from the token, and the server takes no other spelling.
+   */
+  syncWithServer(serverTvId: string, { isExact = false } = {}): Promise<string> {
     return this.turns.run(async () => {
       const stored = await this.persistence.getTvId();
       if (!isAcceptable(serverTvId)) {
         log.warn('tvIdentityManager.syncWithServer.invalid_input');
         return stored ?? '';
       }
-      if (stored !== null && tvIdsMatch(serverTvId, stored)) return stored;
+      const isSame = isExact ? serverTvId.trim() === stored : tvIdsMatch(serverTvId, stored);
+      if (stored !== null && isSame) return stored;
       log.warn('tvIdentityManager.syncWithServer.divergence_detected', { storedTvId: stored, serverTvId });
       const { saved, canonical } = await this.persistence.saveTvId(serverTvId, {
         force: true,

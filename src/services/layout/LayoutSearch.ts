@@ -2,6 +2,7 @@ import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { InTurn } from '../../lib/InTurn';
 import { keepTrying } from '../../lib/keepTrying';
+import { isRecord } from '../../lib/records';
 import { httpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
@@ -127,7 +128,9 @@ const isDocument = (found: FoundLayout | undefined): found is LayoutDocument =>
 
 /** Anything that is no layout at all isn't our server's answer, and must not take the page off the screen. */
 function toDocument(answer: unknown): LayoutDocument | null {
-  if (answer === null) return null;
+  // The owner has cleared the page.
+  const isEmpty = isRecord(answer) && Object.keys(answer).length === 0;
+  if (answer === null || isEmpty) return null;
   if (!isLayoutDocument(answer) && !isLayoutSchema(answer)) throw new Error('A resposta não é um layout');
   return normalizeLayoutDocument(answer);
 }

@@ -1,7 +1,7 @@
-import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { inTime } from '../../lib/inTime';
+import { RetryPauses } from '../../lib/RetryPauses';
 import { mediaCacheService } from '../mediaCacheService';
-import { isWary } from '../restart/ShortLives';
+import { awaitPageTurn } from '../restart/ShortLives';
 
 /** Enough for what is on the disk. What isn't shows from its address while it is being stored. */
 const HEAD_START_MS = 300;
@@ -10,9 +10,8 @@ const RETRY = { baseMs: 3_000, maxMs: 300_000 };
 /** Finds a picture for as long as somebody shows it: on the disk if it can, else at its address. */
 export class PictureSearch {
   private found: string | null = null;
-  private failures = 0;
   private isFileDamaged = false;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly retries = new RetryPauses(() => void this.look(), RETRY);
   private hasEnded = false;
 
   /** The listener gets null when there is nothing to show for now. */
@@ -36,18 +35,18 @@ export class PictureSearch {
   retryNow(): void {
     const isOnDisk = this.found !== null && this.found !== this.url;
     if (isOnDisk) return;
-    this.failures = 0;
+    this.retries.stop();
     void this.look();
   }
 
   end(): void {
     this.hasEnded = true;
-    clearTimeout(this.timer);
+    this.retries.stop();
   }
 
   private async look(): Promise<void> {
-    clearTimeout(this.timer);
-    if (await isWary()) return this.lookLater();
+    await awaitPageTurn(() => !this.hasEnded && this.found === null);
+    if (this.hasEnded) return;
     const caching = this.cache.ensureImageCached(this.url, { isDamaged: this.isFileDamaged });
     let file = await inTime(caching, HEAD_START_MS, null);
     if (file === null) {
@@ -69,10 +68,6 @@ export class PictureSearch {
   }
 
   private lookLater(): void {
-    clearTimeout(this.timer);
-    if (this.hasEnded) return;
-    this.failures += 1;
-    const wait = computeBackoffDelay({ attempt: this.failures, ...RETRY });
-    this.timer = setTimeout(() => void this.look(), wait);
+    if (!this.hasEnded) this.retries.plan();
   }
 }

@@ -1,10 +1,6 @@
-export const ALLOWED_UPLOAD_MIME_TYPES = [
-  'image/jpeg',
-  'image/png',
-  'image/webp',
-  'video/mp4',
-  'video/webm',
-] as const;
+import { PHONE_FORMATS } from '../media/formats';
+
+export const ALLOWED_UPLOAD_MIME_TYPES = PHONE_FORMATS.map(({ type }) => type);
 export type UploadMimeType = (typeof ALLOWED_UPLOAD_MIME_TYPES)[number];
 
 const BYTES_PER_MB = 1024 ** 2;

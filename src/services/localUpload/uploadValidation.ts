@@ -1,4 +1,5 @@
 /** Which of the files that a phone sends are taken. Their content decides, not what the phone calls them. */
+import { type MagicSignature, PHONE_FORMATS } from '../media/formats';
 import {
   ALLOWED_UPLOAD_MIME_TYPES,
   MAX_UPLOAD_BYTES,
@@ -13,42 +14,8 @@ export type UploadVerdict =
   | { valid: true; detectedMime: UploadMimeType; safeFileName: string }
   | { valid: false; reason: RejectionReason; detectedMime?: UploadMimeType };
 
-interface MagicSignature {
-  mime: UploadMimeType;
-  offset: number;
-  bytes: readonly number[];
-  /** What the bytes alone leave open. */
-  test?: (header: Uint8Array) => boolean;
-}
-
 /** So many bytes tell every type. */
 export const MAGIC_HEADER_SIZE = 16;
-
-const ascii = (text: string): number[] => [...text].map((letter) => letter.charCodeAt(0));
-const holdsAt = (header: Uint8Array, offset: number, bytes: readonly number[]): boolean =>
-  bytes.every((byte, index) => header[offset + index] === byte);
-
-const SIGNATURES: readonly MagicSignature[] = [
-  { mime: 'image/jpeg', offset: 0, bytes: [0xff, 0xd8, 0xff] },
-  { mime: 'image/png', offset: 0, bytes: [0x89, ...ascii('PNG\r\n'), 0x1a, 0x0a] },
-  // A RIFF container may as well hold sound or an old film.
-  {
-    mime: 'image/webp',
-    offset: 0,
-    bytes: ascii('RIFF'),
-    test: (header) => holdsAt(header, 8, ascii('WEBP')),
-  },
-  { mime: 'video/mp4', offset: 4, bytes: ascii('ftyp') },
-  { mime: 'video/webm', offset: 0, bytes: [0x1a, 0x45, 0xdf, 0xa3] },
-];
-
-const EXTENSIONS: Readonly<Record<UploadMimeType, string>> = {
-  'image/jpeg': 'jpg',
-  'image/png': 'png',
-  'image/webp': 'webp',
-  'video/mp4': 'mp4',
-  'video/webm': 'webm',
-};
 
 const REJECTION_TEXTS: Readonly<Record<RejectionReason, string>> = {
   mime_not_allowed: 'Formato não suportado. Envie foto (JPG/PNG/WebP) ou vídeo (MP4/WebM).',
@@ -64,10 +31,13 @@ export const isAllowedMime = (type: string): type is UploadMimeType =>
   ALLOWED_UPLOAD_MIME_TYPES.some((allowed) => allowed === type);
 
 export function detectMimeFromMagicBytes(header: Uint8Array): UploadMimeType | null {
-  const match = SIGNATURES.find(
-    ({ offset, bytes, test }) => holdsAt(header, offset, bytes) && (test?.(header) ?? true),
+  return PHONE_FORMATS.find(({ signature }) => holds(header, signature))?.type ?? null;
+}
+
+function holds(header: Uint8Array, signature: MagicSignature): boolean {
+  return Object.entries(signature).every(([place, letters]) =>
+    [...letters].every((letter, index) => header[Number(place) + index] === letter.charCodeAt(0)),
   );
-  return match?.mime ?? null;
 }
 
 /** Nothing of the name that the phone gave gets into the stored one. */
@@ -76,7 +46,8 @@ export function buildSafeFileName(
   now = Date.now(),
   random = Math.floor(Math.random() * 1_000_000),
 ): string {
-  return `upload_${now}_${random}.${EXTENSIONS[type]}`;
+  const extension = PHONE_FORMATS.find((format) => format.type === type)?.extensions[0];
+  return `upload_${now}_${random}.${extension}`;
 }
 
 export function validateUpload(

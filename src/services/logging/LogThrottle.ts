@@ -8,7 +8,7 @@ export interface ThrottleFlush {
 }
 
 interface Window {
-  openedAt: number;
+  firstAt: number;
   count: number;
 }
 
@@ -34,7 +34,7 @@ export class LogThrottle {
     const flushes = this.close(now - this.windowMs, now);
     const open = this.windows.get(key);
     if (open) open.count += 1;
-    else this.windows.set(key, { openedAt: now, count: 1 });
+    else this.windows.set(key, { firstAt: now, count: 1 });
     return { emit: !open, flushes };
   }
 
@@ -50,10 +50,10 @@ export class LogThrottle {
 
   private close(openedUntil: number, now: number): ThrottleFlush[] {
     const flushes: ThrottleFlush[] = [];
-    for (const [key, { openedAt, count }] of this.windows) {
-      if (openedAt > openedUntil) break;
+    for (const [key, { firstAt, count }] of this.windows) {
+      if (firstAt > openedUntil) break;
       this.windows.delete(key);
-      if (count > 1) flushes.push({ key, suppressed: count - 1, windowMs: now - openedAt });
+      if (count > 1) flushes.push({ key, suppressed: count - 1, windowMs: now - firstAt });
     }
     return flushes;
   }

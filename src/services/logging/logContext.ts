@@ -1,5 +1,6 @@
 /** The marks by which lines of one start, and of one series of starts, are found again among all the others. */
 import { device, type KeyValueStore } from '../../platform';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 
 export interface LogContext {
   /** New with each start of the player's logic. */
@@ -8,7 +9,7 @@ export interface LogContext {
   readonly sessionId: string;
 }
 
-const SESSION_KEY = '@quenvaris:log_session_id';
+const SESSION_KEY = ACCOUNT_KEYS.LOG_SESSION;
 
 const bootId = createId('b');
 let context: LogContext = { bootId, sessionId: bootId };

@@ -48,4 +48,6 @@ export interface Media {
   downloadSourceUrl?: string;
   /** Which version of it, as the server's optimiser numbers them. */
   downloadVersion?: string;
+  /** How often it has come again because no player could open it. */
+  replacements?: number;
 }

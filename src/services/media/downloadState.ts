@@ -9,6 +9,7 @@ const FILE_FIELDS = [
   'fileSize',
   'downloadSourceUrl',
   'downloadVersion',
+  'replacements',
 ] as const;
 
 /** Tells files apart. One that has replaced another may have its name. */
@@ -30,18 +31,18 @@ export function isFileOutdated(media: Media): boolean {
 }
 
 /** Whether the server names another object now. The same one on another host, or signed anew, is the same file. */
-export function hasMoved({ url, downloadSourceUrl }: Media): boolean {
+export function downloadUrlChanged({ url, downloadSourceUrl }: Media): boolean {
   return Boolean(url && downloadSourceUrl) && !urlsAreEquivalent(url, downloadSourceUrl);
 }
 
 /** Whether the media has its file, and not that of an earlier address or version. */
 export function hasRightFile(media: Media): boolean {
-  return isOnDisk(media) && !hasMoved(media) && !isFileOutdated(media);
+  return isOnDisk(media) && !downloadUrlChanged(media) && !isFileOutdated(media);
 }
 
 export function withCachedFile(media: Media, localPath: string, fileSize: number): Media {
   return {
-    ...media,
+    ...withoutFile(media),
     localPath,
     fileSize,
     isDownloaded: true,
@@ -60,7 +61,7 @@ export function withoutFile(media: Media): Media {
 }
 
 /** The item with what `known` tells of its file. */
-export function withFileOf(media: Media, known: Media): Media {
+export function preserveDownloadState(media: Media, known: Media): Media {
   const changed = withoutFile(media);
   for (const field of FILE_FIELDS) {
     if (known[field] !== undefined) Object.assign(changed, { [field]: known[field] });
@@ -77,7 +78,7 @@ export function withFilesOf(medias: readonly Media[], known: readonly Media[]): 
     const other = byId.get(media.id);
     if (!other || isSameFile(media, other)) return media;
     isChanged = true;
-    return withFileOf(media, other);
+    return preserveDownloadState(media, other);
   });
   return isChanged ? merged : medias;
 }

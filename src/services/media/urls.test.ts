@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
 
-import { extractUrlPath, inferTypeFromUrl, urlsAreEquivalent } from './urls';
+import { extractForeignPath, extractUrlPath, inferTypeFromUrl, urlsAreEquivalent } from './urls';
 
 test.each([
   ['https://cdn.example.com/clips/INTRO.MOV?poster=a.jpg', 'video'],
   ['clips/live.M3U8#t=1', 'video'],
+  // Older phones and cameras make these.
+  ['https://cdn.example.com/clips/entrada.m4v', 'video', 'application/octet-stream'],
+  ['https://cdn.example.com/clips/entrada.3gp', 'video', undefined, 'image'],
   ['https://cdn.example.com/mp4/poster', 'image'],
   ['https://example.mov', 'image'],
   ['clip.mp4?poster=https://cdn.example.com/a.jpg', 'video'],
@@ -33,13 +36,9 @@ test.each([
     'https://d1.cloudfront.net/medias/a%20b.mp4/?Expires=2',
     '/medias/a b.mp4',
   ],
-  [
-    'somebody else’s address',
-    'https://CDN.example.com/medias/a%20b.mp4/?v=2&Expires=1&Signature=x%3D',
-    'cdn.example.com/medias/a b.mp4?v=2',
-  ],
-  ['a root', 'https://cdn.example.com/', 'cdn.example.com/'],
-  ['a host alone', 'https://cdn.example.com#top', 'cdn.example.com/'],
+  ['the same from any other host', 'https://cdn.example.com/medias/a%20b.mp4?v=2', '/medias/a b.mp4'],
+  ['a root', 'https://cdn.example.com/', '/'],
+  ['a host alone', 'https://cdn.example.com#top', '/'],
   ['a broken escape', 'https://media.quenvaris.com/a%ZZb.mp4?v=2', '/a%ZZb.mp4'],
   ['no address at all', 'medias/a.mp4?v=2', 'medias/a.mp4?v=2'],
   ['nothing', undefined, ''],
@@ -48,10 +47,17 @@ test.each([
 });
 
 test.each([
+  ['https://media.quenvaris.com/a%20b.png?v=2', '/a b.png'],
+  ['https://CDN.example.com/a%20b.png/?v=2&Expires=1&Signature=x%3D', 'cdn.example.com/a b.png?v=2'],
+  ['a.png?v=2', 'a.png?v=2'],
+])('%s may be somebody else’s: %s', (url, path) => {
+  expect(extractForeignPath(url)).toBe(path);
+});
+
+test.each([
   ['https://d1.cloudfront.net/clip.mp4?v=1', 'https://d2.cloudfront.net/clip.mp4?v=2', true],
   ['https://a.example.com/clip.mp4?token=1', 'https://a.example.com/clip.mp4?token=2', true],
-  ['https://a.example.com/clip.mp4', 'https://b.example.com/clip.mp4', false],
-  ['https://a.example.com/get?id=1', 'https://a.example.com/get?id=2', false],
+  ['https://a.example.com/clip.mp4', 'https://b.example.com/clip.mp4', true],
   ['https://a.example.com/clip.mp4', 'https://a.example.com/other.mp4', false],
   ['https://a.example.com/clip.mp4', '', false],
   [undefined, null, true],

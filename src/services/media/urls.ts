@@ -1,5 +1,4 @@
-const VIDEO_EXTENSIONS = new Set(['mp4', 'webm', 'avi', 'mov', 'mkv', 'flv', 'm3u8']);
-const IMAGE_EXTENSIONS = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'avif', 'svg', 'heic']);
+import { ACCOUNT_KINDS, type MediaKind } from './formats';
 
 // The hosts of the storage that the server keeps its media in.
 const FIREBASE_HOST_HINT = 'firebasestorage.googleapis.com';
@@ -26,10 +25,9 @@ const ADDRESS = /^[^?#]*?:\/\/([^/?#]*)([^?#]*)(?:\?([^#]*))?/;
 export function inferTypeFromUrl(
   url: string | null | undefined,
   ...names: readonly (string | undefined)[]
-): 'image' | 'video' {
-  const extension = extensionOf(url ?? '');
-  if (VIDEO_EXTENSIONS.has(extension)) return 'video';
-  if (IMAGE_EXTENSIONS.has(extension)) return 'image';
+): MediaKind {
+  const kind = ACCOUNT_KINDS.get(extensionOf(url ?? ''));
+  if (kind) return kind;
   const telling = names.find((name = '') => /^(image|video)\b/i.test(name));
   return /^video/i.test(telling ?? '') ? 'video' : 'image';
 }
@@ -41,15 +39,20 @@ export function extensionOf(url: string): string {
 }
 
 /**
- * The part of a media's URL that stays when the storage signs it anew, so that the same stored object counts as one file.
- * In the service's own storage that is the path; elsewhere another host or query may lead to another file.
+ * The path of a media's URL, which stays when the storage signs it anew or the service moves to another host: the same
+ * stored object counts as one file.
  */
 export function extractUrlPath(url: string | null | undefined): string {
   if (!url) return '';
-  const [, host = '', path, query = ''] = ADDRESS.exec(url) ?? [];
-  if (path === undefined) return url;
-  const object = objectPath(host, path).replace(/(.)\/$/s, '$1') || '/';
-  return OWN_STORAGE.test(host) ? object : host.toLowerCase() + object + withoutSignature(query);
+  const [, host = '', path] = ADDRESS.exec(url) ?? [];
+  return path === undefined ? url : objectPath(host, path).replace(/(.)\/$/s, '$1') || '/';
+}
+
+/** The same for what may lie on somebody else's server, where another host or query can lead to another file. */
+export function extractForeignPath(url: string): string {
+  const [, host = '', , query = ''] = ADDRESS.exec(url) ?? [];
+  const path = extractUrlPath(url);
+  return host === '' || OWN_STORAGE.test(host) ? path : host.toLowerCase() + path + withoutSignature(query);
 }
 
 /** Of a query; empty when nothing else is in it. */

@@ -1,8 +1,9 @@
 import { BoundedMap } from '../../lib/BoundedMap';
-import { errorText } from '../../lib/errorText';
+import { guarded } from '../../lib/guarded';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 import type { Media } from '../media/Media';
+import { extractForeignPath } from '../media/urls';
 import { checkFile } from './download/checkFile';
 import type { CacheRooms } from './rooms';
 
@@ -13,10 +14,7 @@ const AT_ONCE = 3;
 const REPLACEMENT_PAUSE_MS = 3_600_000;
 const MAX_TRACKED = 200;
 
-type Rooms = Pick<
-  CacheRooms,
-  'device' | 'session' | 'directory' | 'urlIndex' | 'cachedFiles' | 'keptPictures' | 'transfers'
->;
+type Rooms = Pick<CacheRooms, 'device' | 'session' | 'directory' | 'urlIndex' | 'keptPictures' | 'transfers'>;
 
 /** Gives layouts their pictures from the disk, so that they show without a network. */
 export class LayoutPictures {
@@ -58,39 +56,44 @@ export class LayoutPictures {
   }
 
   private async provide(url: string, isDamaged: boolean): Promise<string | null> {
-    try {
-      const sinceReplacement = this.replacements.get(url) ?? new Stopwatch();
-      const mustReplace = isDamaged && !sinceReplacement.isWithin(REPLACEMENT_PAUSE_MS);
-      const path = await this.find(url, mustReplace);
-      if (path && mustReplace) {
-        sinceReplacement.start();
-        this.replacements.set(url, sinceReplacement);
-      }
-      if (path) await this.rooms.keptPictures.remember(path);
-      return path;
-    } catch (error) {
-      log.warn('ensureImageCached falhou (fallback p/ URL remota)', { error: errorText(error) });
-      return null;
+    const sinceReplacement = this.replacements.get(url) ?? new Stopwatch();
+    const mustReplace = isDamaged && !sinceReplacement.isWithin(REPLACEMENT_PAUSE_MS);
+    const found = await guarded(log.warn, 'ensureImageCached falhou (fallback p/ URL remota)', () =>
+      this.find(url, mustReplace),
+    );
+    if (found && mustReplace) {
+      sinceReplacement.start();
+      this.replacements.set(url, sinceReplacement);
     }
+    const path = found ?? (mustReplace ? null : await this.findFormer(url));
+    if (path) await this.rooms.keptPictures.remember(path);
+    return path;
   }
 
   private async find(url: string, mustReplace: boolean): Promise<string | null> {
-    const { device, session, directory, urlIndex, cachedFiles, transfers } = this.rooms;
+    const { device, session, directory, urlIndex, transfers } = this.rooms;
     const { signal } = session;
-    const known = mustReplace ? null : await cachedFiles.findByUrl(url);
-    if (known) return known;
-    const hash = await directory.hashUrl(url);
+    const hash = await directory.hashString(extractForeignPath(url));
     const target = directory.fileFor(hash, url, 'image');
-    // The index may still be empty shortly after the start.
-    if (mustReplace || (await directory.sizeOf(target)) === 0) {
-      if (!session.allowsDownloads) return null;
-      await directory.ensureReady();
-      const image: Media = { id: url, type: 'image', url };
-      const check = (file: Parameters<typeof checkFile>[1]) => checkFile(image, file, device.files);
-      const { size } = await transfers.fetch({ url, target, version: '', signal, check });
-      if (size === null) return null;
+    if (!mustReplace) {
+      // The index may still be empty shortly after the start.
+      const known = urlIndex.getByHash(hash) ?? target;
+      if (await directory.holds(known)) return known;
     }
-    urlIndex.set(url, hash, target);
+    if (!session.allowsDownloads) return null;
+    await directory.ensureCacheDirReady();
+    const image: Media = { id: url, type: 'image', url };
+    const check = (file: Parameters<typeof checkFile>[1]) => checkFile(image, file, device.files);
+    const { size } = await transfers.fetch({ url, target, version: '', signal, check });
+    if (size === null) return null;
+    urlIndex.setByHash(hash, target);
     return target;
+  }
+
+  /** The logic before this one named foreign pictures by their path alone, which others may share. Better than none. */
+  private async findFormer(url: string): Promise<string | null> {
+    const { directory } = this.rooms;
+    const path = directory.fileFor(await directory.hashUrl(url), url, 'image');
+    return (await directory.holds(path)) ? path : null;
   }
 }

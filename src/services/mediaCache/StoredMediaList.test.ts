@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { isFileOutdated } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { computeSignature } from '../media/signatures';
 import { StoredMediaList } from './StoredMediaList';
@@ -12,7 +13,11 @@ const item = (id: string, fields: Partial<Media> = {}): Media => ({
   title: id,
   ...fields,
 });
-const onDisk = { isDownloaded: true, localPath: 'file:///data/documents/media_cache/a.jpg' };
+const onDisk = {
+  isDownloaded: true,
+  localPath: 'file:///data/documents/media_cache/a.jpg',
+  downloadVersion: '1',
+};
 
 let device: MemoryDevice;
 let list: StoredMediaList;
@@ -37,6 +42,22 @@ test('reads back every field, and says when all files are there', async () => {
   await list.change((stored) => [...stored, item('b')]);
   expect(await afterRestart().read()).toHaveLength(2);
   expect(device.storage.entries.has('media_cache_all_downloaded')).toBe(false);
+});
+
+test('a file whose version the logic before didn’t store is of the version that the list spoke of', async () => {
+  const { downloadVersion: _, ...file } = onDisk;
+  const url = 'https://x/a.jpg';
+  const former = item('a', {
+    ...file,
+    url,
+    downloadSourceUrl: url,
+    metadata: { optimization: { versionTs: 7 } },
+  });
+  const text = JSON.stringify({ mediaList: [former], lastUpdated: '2025-01-01T00:00:00Z', version: 1 });
+  device.storage.entries.set(KEY, text);
+  const [stored = former] = (await list.read()) ?? [];
+  expect(isFileOutdated(stored)).toBe(false);
+  expect(isFileOutdated({ ...stored, metadata: { optimization: { versionTs: 8 } } })).toBe(true);
 });
 
 test('one odd item of the server’s costs nothing', async () => {

@@ -4,17 +4,18 @@ import { asRecord, isRecord } from '../../lib/records';
 import type { Files, KeyValueStore } from '../../platform';
 import { LongText } from '../../platform/LongText';
 import { getLogger } from '../logging/getLogger';
-import { withoutFile } from '../media/downloadState';
+import { versionOf, withoutFile } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { isOnDisk } from '../media/playability';
 import { computeSignature } from '../media/signatures';
 import { inferTypeFromUrl } from '../media/urls';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { ListCopy } from './ListCopy';
 
 const log = getLogger('media-cache');
 
-const CACHE_KEY = 'media_cache_state';
-const ALL_DOWNLOADED_KEY = 'media_cache_all_downloaded';
+const CACHE_KEY = ACCOUNT_KEYS.MEDIA_CACHE_STATE;
+const ALL_DOWNLOADED_KEY = ACCOUNT_KEYS.MEDIA_CACHE_ALL_DOWNLOADED;
 
 /** The playlist with what is known of its files, as the screen plays it without a network. */
 export class StoredMediaList {
@@ -75,9 +76,10 @@ export class StoredMediaList {
         log.warn('⚠️ Estrutura de cache inválida - retornando lista vazia');
         return null;
       }
-      this.known = { text, medias: mediaList };
-      log.debug('Lista de mídia carregada do cache', { count: mediaList.length, lastUpdated, version });
-      return mediaList;
+      const medias = mediaList.map(withVersion);
+      this.known = { text, medias };
+      log.debug('Lista de mídia carregada do cache', { count: medias.length, lastUpdated, version });
+      return medias;
     } catch (error) {
       // The text stays: as long as it is there, the files of the playlist aren't taken for left-overs.
       log.error('Erro ao carregar lista do cache', { error: errorText(error) });
@@ -135,6 +137,10 @@ function toStored(media: Media): Media {
     ...(typeof url === 'string' && { url }),
   };
 }
+
+/** The logic before this one didn't store it: its file is the one that the list spoke of. */
+const withVersion = (media: Media): Media =>
+  isOnDisk(media) ? { downloadVersion: versionOf(media), ...media } : media;
 
 const isStoredList = (value: unknown): value is readonly Media[] =>
   Array.isArray(value) && value.every(isStoredMedia);

@@ -20,7 +20,7 @@ const filmOf = (id: string, version: number) => `${id} ${version} `.repeat(20 + 
 
 async function filesOf(device: MemoryDevice): Promise<Map<string, string>> {
   const { directory } = makeRooms(device);
-  const names = (await directory.names()).filter((name) => !name.endsWith('.tmp'));
+  const names = (await directory.names()).filter((name) => !/\.(tmp|partial)$/.test(name));
   const files = names.map(
     async (name) => [name, await device.files.readText(directory.path + name)] as const,
   );

@@ -3,7 +3,7 @@
  * a room that needs others takes `CacheRooms`, or a `Pick` of it, as its constructor's argument.
  *
  * - A file gets its final name only when it is complete and checked. Everything else ends in ".tmp", and those for
- *   which `transfers.owns(name)` holds are in use.
+ *   which `transfers.owns(name)` holds are in use; or in ".partial", which outlives a restart.
  * - Whatever waits keeps `session.signal` from before the wait, and once that is aborted it writes and reports nothing.
  * - A download that gives `isDownloaded` false changes nothing: the item keeps the file that it had.
  * - An item needs a download unless `hasRightFile(item)`.
@@ -40,6 +40,7 @@ export interface CacheRooms {
   readonly cachedFiles: CachedFiles;
   /** The paths of what is on the screen. Only in memory: after a power cut nothing is. */
   readonly filesInUse: Set<string>;
+  readonly isFileInUse: (path: string) => boolean;
   readonly keptPictures: KeptPictures;
   readonly unneeded: UnneededFiles;
   readonly httpCacheStore: HttpCacheMetadataStore;
@@ -58,9 +59,10 @@ export function makeRooms(on: CacheDevice = device, owner: Pick<Screen, 'isConne
   const storedList = new StoredMediaList(on.storage, on.files);
   const urlIndex = new UrlPathIndex();
   const filesInUse = new Set<string>();
-  const keptPictures = new KeptPictures(on.storage);
-  const unneeded = new UnneededFiles(on.files, directory, storedList, keptPictures, filesInUse);
+  const isFileInUse = (path: string) => filesInUse.has(path);
+  const keptPictures = new KeptPictures(on.storage, directory);
   const transfers = new Transfers(on.files);
+  const unneeded = new UnneededFiles(on.files, directory, storedList, keptPictures, isFileInUse, transfers);
   const rooms = {
     device: on,
     session,
@@ -69,6 +71,7 @@ export function makeRooms(on: CacheDevice = device, owner: Pick<Screen, 'isConne
     urlIndex,
     cachedFiles: new CachedFiles(directory, urlIndex, session),
     filesInUse,
+    isFileInUse,
     keptPictures,
     unneeded,
     httpCacheStore: new HttpCacheMetadataStore(on.storage),

@@ -23,6 +23,10 @@ export class InstallReports {
 
   constructor(private readonly owner: Pick<Screen, 'send' | 'canReport'> = screen) {}
 
+  get isAllTold(): boolean {
+    return this.held.length === 0;
+  }
+
   reportNativeUpdateStatus(
     phase: Report['phase'],
     payload: Pick<NativeUpdatePayload, 'version' | 'versionCode'> | null,

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 
-import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { guarded, guardedSync } from '../../lib/guarded';
+import { RetryPauses } from '../../lib/RetryPauses';
 import { schemaIssuesText } from '../../lib/schemaIssues';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { sleep } from '../../lib/sleep';
@@ -55,8 +55,7 @@ export class NativeUpdate {
   /** An earlier run may have left an update, or this one may have lost the network during its download. */
   private isToBeResumed = true;
   private readonly lookingBack = new SingleFlight<NativeUpdatePayload | null>();
-  private interruptions = 0;
-  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly retries = new RetryPauses(() => void this.resume(), RETRY);
 
   constructor({
     platform = device,
@@ -235,7 +234,7 @@ export class NativeUpdate {
       const path = await pausingVideos(this.owner, () =>
         this.packages.downloadApk(payload, (downloadProgress) => this.status.setState({ downloadProgress })),
       );
-      this.interruptions = 0;
+      this.retries.stop();
       await this.pending.savePendingUpdate(payload, 'downloaded');
       return path;
     } catch (error) {
@@ -277,12 +276,7 @@ export class NativeUpdate {
   /** With the next connection, or after a while: the package's server can fail while ours is there. */
   private resumeLater(): void {
     this.isToBeResumed = true;
-    this.interruptions += 1;
-    clearTimeout(this.retryTimer);
-    this.retryTimer = setTimeout(
-      () => void this.resume(),
-      computeBackoffDelay({ attempt: this.interruptions, ...RETRY }),
-    );
+    this.retries.plan();
   }
 
   private rest(isResting: boolean): void {

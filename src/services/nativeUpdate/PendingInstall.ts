@@ -4,11 +4,12 @@ import { guarded } from '../../lib/guarded';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { DEVICE_KEYS } from '../persistence/storedKeys';
 import { NativeUpdatePayloadSchema, type NativeUpdatePayload } from './payload';
 
 const log = getLogger('native-update-persist');
 
-const STORAGE_KEY = '@quenvaris/native_update_pending';
+const STORAGE_KEY = DEVICE_KEYS.NATIVE_UPDATE_PENDING;
 export const RESUME_TTL_MS = 86_400_000;
 export const MAX_INSTALL_ATTEMPTS = 3;
 
@@ -17,8 +18,12 @@ const RecordSchema = v.object({
   phase: v.picklist(['downloading', 'downloaded', 'installing']),
   savedAt: v.number(),
   attempts: v.optional(v.number(), 0),
+  isReported: v.optional(v.boolean(), false),
 });
-/** The update in hand, how far it got, and how often its build has failed here. */
+/**
+ * The update in hand, how far it got, how often its build has failed here, and whether the server knows that it was given
+ * up.
+ */
 export type NativeUpdatePendingRecord = v.InferOutput<typeof RecordSchema>;
 
 export type PendingClass = 'installed' | 'quarantined' | 'stale' | 'resume';
@@ -71,15 +76,13 @@ export class PendingInstall {
   ): Promise<void> {
     const before = await this.readPendingUpdate();
     const attempts = before && isSamePackage(before.payload, payload) ? before.attempts : 0;
-    const record: NativeUpdatePendingRecord = {
+    await this.write({
       payload,
       phase,
       savedAt: Date.now(),
       attempts: attempts + addedAttempts,
-    };
-    await guarded(log.warn, 'Falha ao persistir update pendente (não crítico)', () =>
-      this.storage.set(STORAGE_KEY, JSON.stringify(record)),
-    );
+      isReported: false,
+    });
   }
 
   /** An installation counts before it begins: most likely, this process doesn't live to see its end. */
@@ -87,7 +90,17 @@ export class PendingInstall {
     return this.savePendingUpdate(payload, phase, 1);
   }
 
+  markReported(record: NativeUpdatePendingRecord): Promise<void> {
+    return this.write({ ...record, isReported: true });
+  }
+
   async clearPendingUpdate(): Promise<void> {
     await guarded(log.warn, 'Falha ao limpar update pendente', () => this.storage.remove(STORAGE_KEY));
+  }
+
+  private async write(record: NativeUpdatePendingRecord): Promise<void> {
+    await guarded(log.warn, 'Falha ao persistir update pendente (não crítico)', () =>
+      this.storage.set(STORAGE_KEY, JSON.stringify(record)),
+    );
   }
 }

@@ -157,6 +157,43 @@ test('a build that fails three times is refused, also after restarts, until anot
   expect(installApk).toHaveBeenCalledTimes(4);
 });
 
+test('what became of a build is told by the first start that the server listens to, and by no later one', async () => {
+  installApk.mockRejectedValue(new Error('other certificate'));
+  const first = start();
+  for (const _ of [1, 2, 3]) {
+    void first.update.handleOffer(OFFER);
+    await pass(600);
+  }
+  const tellOf = async (canReport: boolean, capabilities?: Partial<InstallCapabilities>) => {
+    const { update, reports, owner } = restart(capabilities);
+    owner.canReport = canReport;
+    await update.resume();
+    return reports;
+  };
+  expect(await tellOf(false)).toEqual([]);
+  expect(await tellOf(true)).toEqual(['failed: quarantena: install falhou 3x (circuit breaker)']);
+  expect(await tellOf(true)).toEqual([]);
+
+  const installed = { currentVersionCode: 2 };
+  expect(await tellOf(false, installed)).toEqual([]);
+  expect(await tellOf(true, installed)).toEqual(['installed']);
+  expect(await tellOf(true, installed)).toEqual([]);
+});
+
+test('a package that nobody has confirmed is offered to the next person after a restart', async () => {
+  const asking = { canSilentInstall: false };
+  let run = start(asking);
+  const offer = async () => {
+    void run.update.handleOffer(OFFER);
+    await pass(600);
+  };
+  for (const _ of [1, 2, 3, 4]) await offer();
+  expect(installApk).toHaveBeenCalledTimes(3);
+  run = restart(asking);
+  await offer();
+  expect(installApk).toHaveBeenCalledTimes(4);
+});
+
 test('a package that was announced with a wrong digest is taken when it is put right', async () => {
   const { update, status } = start();
   const mistaken = { ...OFFER, md5: '0'.repeat(32) };

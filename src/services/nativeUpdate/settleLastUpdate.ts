@@ -1,9 +1,11 @@
+import type { InstallCapabilities } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { resolveInstallMethod } from './eligibility';
 import type { Installer } from './Installer';
 import type { InstallReports } from './InstallReports';
 import type { PackageDownload } from './PackageDownload';
 import type { NativeUpdatePayload } from './payload';
-import { classifyPendingOnBoot, type PendingInstall } from './PendingInstall';
+import { classifyPendingOnBoot, type NativeUpdatePendingRecord, type PendingInstall } from './PendingInstall';
 
 const log = getLogger('native-update');
 
@@ -25,22 +27,36 @@ export async function settleLastUpdate(
     log.info('Retomando update nativo interrompido', { versionCode: payload.versionCode, attempts });
     return payload;
   }
-  if (verdict === 'quarantined') {
+  if (verdict === 'quarantined' && wasLeftUnanswered(record, capabilities)) {
+    log.warn('Ninguém confirmou o update nativo — a próxima oferta pergunta de novo', { attempts });
+    await pending.clearPendingUpdate();
+  } else if (verdict === 'quarantined' && !record.isReported) {
     log.error('Update nativo em QUARENTENA (circuit breaker aberto)', { attempts });
     reports.reportNativeUpdateStatus(
       'failed',
       payload,
       `quarantena: install falhou ${attempts}x (circuit breaker)`,
     );
+    if (reports.isAllTold) await pending.markReported(record);
   }
   if (verdict === 'installed') {
     log.info('Update nativo CONCLUÍDO (confirmado no boot)');
     reports.reportNativeUpdateStatus('installed', payload);
-    await pending.clearPendingUpdate();
+    // Else the next start tells it: this one may end before the next connection.
+    if (reports.isAllTold) await pending.clearPendingUpdate();
   }
   // A record that is only old stays: the same build may be offered again, and its failures count.
   await packages.discard();
   return null;
+}
+
+/** The system asks whoever is there, which in a shop is nobody for most of the time. That says nothing about the package. */
+function wasLeftUnanswered(
+  { payload, phase }: NativeUpdatePendingRecord,
+  capabilities: InstallCapabilities | null,
+): boolean {
+  if (!capabilities || phase !== 'installing') return false;
+  return resolveInstallMethod(payload.installMethod, capabilities.canSilentInstall) === 'assisted';
 }
 
 /** The installer answers after the process that asked it is gone. */

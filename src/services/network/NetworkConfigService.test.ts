@@ -137,3 +137,12 @@ test('newer systems join in their settings, and an unopened one doesn’t keep t
     error: 'Could not connect or open settings',
   });
 });
+
+test('a television that can’t tell isn’t in airplane mode', async () => {
+  const service = createService();
+  device.network.isInAirplaneMode = true;
+  expect(await service.isAirplaneModeEnabled()).toBe(true);
+  device.network.failure = new Error('Native module ExpoNetwork is missing');
+  expect(await service.isAirplaneModeEnabled()).toBe(false);
+  Object.assign(device.network, { isInAirplaneMode: false, failure: null });
+});

@@ -205,6 +205,10 @@ export class NetworkConfigServiceClass {
 
   getNetworkState = (): Promise<NetworkReading> => this.platform.network.read();
 
+  /** Never rejects. */
+  isAirplaneModeEnabled = (): Promise<boolean> =>
+    this.platform.network.isAirplaneModeEnabled().catch(() => false);
+
   private get androidApiLevel(): number {
     return apiLevelOf(this.platform);
   }

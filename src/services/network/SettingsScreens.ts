@@ -40,9 +40,7 @@ export class SettingsScreens {
       [
         () => this.start('WIFI_SETTINGS'),
         () => this.start('WIRELESS_SETTINGS'),
-        () => this.send('WIFI_SETTINGS'),
-        () => this.send('WIRELESS_SETTINGS'),
-        () => this.send('SETTINGS'),
+        () => this.start('SETTINGS'),
       ],
       'WiFi Settings',
     );
@@ -68,10 +66,6 @@ export class SettingsScreens {
     this.openWifiSettings();
 
   private start(name: string): Promise<void> {
-    return leaveFor(() => this.intents.startActivity(`android.settings.${name}`));
-  }
-
-  private send(name: string): Promise<void> {
-    return this.intents.sendIntent(`android.settings.${name}`);
+    return leaveFor(`android.settings.${name}`, { intents: this.intents });
   }
 }

@@ -4,11 +4,12 @@ import { errorText } from '../../lib/errorText';
 import { guarded } from '../../lib/guarded';
 import { device, type FileInfo, type Files, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 
 const log = getLogger('pair-code-storage');
 
-const CODE_KEY = '@quenvaris:pair_code_data';
-const FILE_PATH_KEY = '@quenvaris:pair_code_file_path';
+const CODE_KEY = ACCOUNT_KEYS.PAIR_CODE;
+const FILE_PATH_KEY = ACCOUNT_KEYS.PAIR_CODE_FILE_PATH;
 const FILE_NAME = 'pair_code.txt';
 
 const StoredCodeSchema = v.object({

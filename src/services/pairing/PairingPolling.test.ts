@@ -4,6 +4,7 @@ import { API_CONFIG } from '../../constants/apiConfig';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import type { ServerAnswer } from '../../platform/memory/MemoryServer';
 import { HttpService } from '../http/httpService';
+import { getLogger } from '../logging/getLogger';
 import { PairingPolling } from './PairingPolling';
 
 const ADDRESS = `${API_CONFIG.apiBaseUrl}/api/auth/tv/pairing-result/tv_1`;
@@ -21,7 +22,7 @@ const screen = {
   tvId: 'tv_1',
   isAuthenticated: false,
   takePairing: vi.fn(async () => void (screen.isAuthenticated = true)),
-  replacePairingCode: vi.fn(async () => undefined),
+  replacePairingCode: vi.fn(async () => true),
 };
 
 beforeEach(() => {
@@ -58,25 +59,25 @@ test.each<[string, ServerAnswer, { goesOn: boolean; mayStartAgain: boolean; asks
   ],
 ])('when %s', async (_, answer, { goesOn, mayStartAgain, asksForCode = false }) => {
   device.server.answer(ADDRESS, answer);
-  polling.ensureActive('test');
+  polling.ensureLayer2PollingActive('test');
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(polling.isActive).toBe(goesOn);
+  expect(polling.isPairingPollingActive).toBe(goesOn);
   expect(screen.replacePairingCode).toHaveBeenCalledTimes(asksForCode ? 1 : 0);
   expect(screen.takePairing).not.toHaveBeenCalled();
-  polling.ensureActive('test');
-  expect(polling.isActive).toBe(mayStartAgain);
+  polling.ensureLayer2PollingActive('test');
+  expect(polling.isPairingPollingActive).toBe(mayStartAgain);
 });
 
 test('a result pairs the screen once, whoever else looks for it, and when', async () => {
   device.server.answer(ADDRESS, { body: RESULT });
-  polling.ensureActive('test');
+  polling.ensureLayer2PollingActive('test');
   await vi.advanceTimersByTimeAsync(9_999);
   await Promise.all([polling.ask(), polling.ask(), vi.advanceTimersByTimeAsync(30_000)]);
   expect(screen.takePairing).toHaveBeenCalledExactlyOnceWith(
     { token: RESULT.access_token, userId: 'owner', tvId: 'tv_1' },
     'restPolling',
   );
-  expect(polling.isActive).toBe(false);
+  expect(polling.isPairingPollingActive).toBe(false);
 
   screen.isAuthenticated = false;
   expect(await polling.ask()).toBe('not_yet');
@@ -86,14 +87,26 @@ test('a result pairs the screen once, whoever else looks for it, and when', asyn
 
 test('the polling ends after five minutes whatever the clock says, and a single look still finds a result', async () => {
   device.server.answer(ADDRESS, { body: {} });
-  polling.ensureActive('test');
+  polling.ensureLayer2PollingActive('test');
   vi.setSystemTime(Date.UTC(2030, 0, 1));
   await vi.advanceTimersByTimeAsync(600_000);
   expect(device.server.requests.length).toBeGreaterThanOrEqual(29);
   expect(device.server.requests.length).toBeLessThanOrEqual(30);
 
-  polling.ensureActive('another code');
-  expect(polling.isActive).toBe(false);
+  polling.ensureLayer2PollingActive('another code');
+  expect(polling.isPairingPollingActive).toBe(false);
   device.server.answer(ADDRESS, { body: RESULT });
   expect(await polling.ask()).toBe('paired');
+});
+
+test.each([
+  [true, 'info', 'orphan_no_active_code: solicitação de novo código enviada com sucesso.'],
+  [false, 'error', 'orphan_no_active_code: falha ao solicitar novo código'],
+] as const)('the log tells whether a new code came: %s', async (isThere, level, text) => {
+  const tell = vi.spyOn(getLogger('pairing-polling'), level);
+  screen.replacePairingCode.mockResolvedValueOnce(isThere);
+  device.server.answer(ADDRESS, { status: 410, body: { reason: 'orphan_no_active_code' } });
+  polling.ensureLayer2PollingActive('test');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(tell).toHaveBeenLastCalledWith(expect.stringContaining(text));
 });

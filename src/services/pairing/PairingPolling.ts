@@ -27,8 +27,8 @@ export class PairingPolling {
   private timer: ReturnType<typeof setInterval> | undefined;
   private readonly running = new Stopwatch();
   private polls = 0;
-  /** No further run starts until `allowAgain`. */
-  private isOver = false;
+  /** No further run starts until `clearPairingPermanentStop`. */
+  private permanentlyStopped = false;
   private readonly asking = new SingleFlight<Answer>();
   /** A server may go on offering a result after it has refused the login that came of it. */
   private takenToken: string | null = null;
@@ -41,28 +41,29 @@ export class PairingPolling {
     private readonly http: Pick<HttpService, 'request'> = httpService,
   ) {}
 
-  get isActive(): boolean {
+  get isPairingPollingActive(): boolean {
     return this.timer !== undefined;
   }
 
   /** Starts a run, unless one runs or there is no reason to. */
-  ensureActive(context: string): void {
-    if (this.isActive || this.isOver || this.owner.isAuthenticated || !this.owner.tvId) return;
+  ensureLayer2PollingActive(context: string): void {
+    const { tvId, isAuthenticated } = this.owner;
+    if (this.isPairingPollingActive || this.permanentlyStopped || isAuthenticated || !tvId) return;
     log.info('🔄 Iniciando Layer 2 polling (fallback REST)', { context });
-    this.polls = 0;
-    this.running.start();
-    this.timer = setInterval(() => void this.poll(), POLL_INTERVAL_MS);
+    this.startPairingPolling(tvId);
   }
 
-  stop(): void {
+  stopPairingPolling(): void {
     clearInterval(this.timer);
     this.timer = undefined;
     this.running.reset();
   }
 
   /** For a code that somebody has asked for: there is a person at the screen. */
-  allowAgain(): void {
-    this.isOver = false;
+  clearPairingPermanentStop(): void {
+    if (!this.permanentlyStopped) return;
+    log.info('clearPairingPermanentStop: resetando flag permanently_stopped');
+    this.permanentlyStopped = false;
   }
 
   /** Looks once for a pairing, and takes it. Never rejects. */
@@ -72,35 +73,58 @@ export class PairingPolling {
     return this.asking.run(() => this.request(tvId));
   }
 
-  private async poll(): Promise<void> {
+  private startPairingPolling(tvId: string): void {
+    log.info('Iniciando pairing result polling (Layer 2)', {
+      tvId: tvId.slice(0, 15),
+      intervalMs: POLL_INTERVAL_MS,
+      longestRunMs: LONGEST_RUN_MS,
+      mostPolls: MOST_POLLS,
+    });
+    this.polls = 0;
+    this.running.start();
+    this.timer = setInterval(() => void this.pollPairingResult(), POLL_INTERVAL_MS);
+  }
+
+  private async pollPairingResult(): Promise<void> {
     this.polls += 1;
     if (this.owner.isAuthenticated) {
-      this.stop();
-      return;
-    }
-    if (!this.running.isWithin(LONGEST_RUN_MS) || this.polls > MOST_POLLS) {
-      log.info('Polling encerrado', { polls: this.polls });
-      this.end();
-      return;
-    }
-    const answer = await this.ask();
-    if (!this.isActive) return;
-    if (answer === 'already_paired') {
-      log.warn("Servidor sinalizou 'já pareada' (HTTP 410). Parando polling permanentemente.");
-      this.end();
-    } else if (answer === 'throttled') {
-      log.warn('Polling: HTTP 429 (throttled), pausando');
-      this.stop();
-    } else if (answer === 'no_active_code') {
-      log.warn("Servidor sinalizou 'sem código ativo'. Solicitando novo código via WebSocket.");
-      this.stop();
-      await this.owner.replacePairingCode('orphan_no_active_code');
+      log.info('TV considerada autenticada, parando polling permanentemente');
+      this.stopPairingPolling();
+    } else if (!this.running.isWithin(LONGEST_RUN_MS)) {
+      this.stopPermanently('Polling timeout atingido (5 min), parando permanentemente');
+    } else if (this.polls > MOST_POLLS) {
+      this.stopPermanently('Máximo de polls consecutivos atingido, parando permanentemente');
+    } else {
+      const answer = await this.ask();
+      if (this.isPairingPollingActive) await this.heed(answer);
     }
   }
 
-  private end(): void {
-    this.isOver = true;
-    this.stop();
+  private async heed(answer: Answer): Promise<void> {
+    if (answer === 'already_paired') {
+      this.stopPermanently("Servidor sinalizou 'já pareada' (HTTP 410). Parando polling permanentemente.");
+    } else if (answer === 'throttled') {
+      log.warn('Polling: HTTP 429 (throttled), pausando');
+      this.stopPairingPolling();
+    } else if (answer === 'no_active_code') {
+      log.warn(
+        "Servidor sinalizou 'sem código ativo' (HTTP 410 orphan_no_active_code). Solicitando novo código via WebSocket.",
+      );
+      this.stopPairingPolling();
+      if (await this.owner.replacePairingCode('orphan_no_active_code')) {
+        log.info('orphan_no_active_code: solicitação de novo código enviada com sucesso.');
+      } else {
+        log.error(
+          'orphan_no_active_code: falha ao solicitar novo código (próxima reconexão WS tentará novamente)',
+        );
+      }
+    }
+  }
+
+  private stopPermanently(reason: string): void {
+    log.warn(reason, { polls: this.polls });
+    this.permanentlyStopped = true;
+    this.stopPairingPolling();
   }
 
   private async request(tvId: string): Promise<Answer> {
@@ -129,7 +153,7 @@ export class PairingPolling {
     if (result.token === this.takenToken) return 'not_yet';
     this.takenToken = result.token;
     log.info('Resultado de pareamento recebido via REST polling!', { tvId: tvId.slice(0, 15) });
-    this.stop();
+    this.stopPairingPolling();
     await this.owner.takePairing(result, 'restPolling');
     return 'paired';
   }

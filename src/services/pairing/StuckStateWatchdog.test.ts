@@ -30,14 +30,14 @@ function watch(operationalState: string, isConnected = true) {
 
 test('a screen that stays stuck after its pairing is reconnected, and at last reset', async () => {
   const { watchdog, after } = watch('CONNECTING');
-  watchdog.start();
+  watchdog.startStuckStateWatchdog();
   expect(await after(30_000)).toEqual([1, 0]);
   expect(await after(30_000)).toEqual([1, 1]);
 });
 
 test('a screen that is well at the first look is left in peace', async () => {
   const { watchdog, screen, after } = watch('IDLE');
-  watchdog.start();
+  watchdog.startStuckStateWatchdog();
   await after(30_000);
   screen.activity.operationalState = 'CONNECTING';
   expect(await after(600_000)).toEqual([0, 0]);
@@ -45,16 +45,16 @@ test('a screen that is well at the first look is left in peace', async () => {
 
 test('a screen without a connection keeps its account: it would find no way to another', async () => {
   const { watchdog, after } = watch('CONNECTING', false);
-  watchdog.start();
+  watchdog.startStuckStateWatchdog();
   expect(await after(600_000)).toEqual([2, 0]);
 });
 
 test('just after an update the screen gets more time, and no reset within the first minutes', async () => {
   const { watchdog, grace, after } = watch('CONNECTING');
-  grace.start();
-  watchdog.start();
+  grace.markPostOTABoot();
+  watchdog.startStuckStateWatchdog();
   expect(await after(119_000)).toEqual([0, 0]);
   expect(await after(180_000)).toEqual([1, 0]);
-  grace.start();
+  grace.markPostOTABoot();
   expect(await after(10_000)).toEqual([2, 0]);
 });

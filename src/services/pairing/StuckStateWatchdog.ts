@@ -19,12 +19,12 @@ export class StuckStateWatchdog {
       Screen,
       'isAuthenticated' | 'isConnected' | 'activity' | 'requestReconnect' | 'factoryReset'
     > = screen,
-    private readonly grace: Pick<PostUpdateGrace, 'isActive'> = postUpdateGrace,
+    private readonly grace: Pick<PostUpdateGrace, 'isPostOTAGracePeriodActive'> = postUpdateGrace,
   ) {}
 
-  start(): void {
-    this.clear();
-    const delays = this.grace.isActive ? DELAYS_MS.afterUpdate : DELAYS_MS.usual;
+  startStuckStateWatchdog(): void {
+    this.clearStuckStateWatchdog();
+    const delays = this.grace.isPostOTAGracePeriodActive ? DELAYS_MS.afterUpdate : DELAYS_MS.usual;
     log.info('Watchdog de estado preso iniciado', delays);
     this.timers = [
       setTimeout(() => this.reconnectOrRest(), delays.reconnect),
@@ -32,7 +32,7 @@ export class StuckStateWatchdog {
     ];
   }
 
-  clear(): void {
+  clearStuckStateWatchdog(): void {
     this.timers.forEach(clearTimeout);
     this.timers = [];
   }
@@ -44,7 +44,7 @@ export class StuckStateWatchdog {
 
   private reconnectOrRest(): void {
     if (!this.isStuck) {
-      this.clear();
+      this.clearStuckStateWatchdog();
       return;
     }
     log.warn('Estado preso detectado — solicitando reconexão', this.owner.activity);
@@ -52,16 +52,19 @@ export class StuckStateWatchdog {
   }
 
   private escalate(): void {
-    this.clear();
+    this.clearStuckStateWatchdog();
     if (!this.isStuck) return;
-    // A reset costs the pairing, and without the server there would be no way to another one.
-    if (this.grace.isActive || !this.owner.isConnected) {
-      log.warn('Escalação do watchdog: reconectando em vez de factory reset');
+    if (this.grace.isPostOTAGracePeriodActive) {
+      log.warn('Escalação do watchdog durante grace period pós-OTA — reconectando em vez de factory reset');
+      this.reconnect('stuck_state_watchdog_post_ota_escalation');
+    } else if (!this.owner.isConnected) {
+      // A reset costs the pairing, and without the server there would be no way to another one.
+      log.warn('Escalação do watchdog sem conexão — reconectando em vez de factory reset');
       this.reconnect('stuck_state_watchdog_escalation');
-      return;
+    } else {
+      log.error('Ainda preso após escalação — executando factory reset', this.owner.activity);
+      void this.owner.factoryReset('stuck_state_escalation');
     }
-    log.error('Ainda preso após escalação — executando factory reset', this.owner.activity);
-    void this.owner.factoryReset('stuck_state_escalation');
   }
 
   /** Opening a connection is what puts the state right, so one that is open has to end first. */

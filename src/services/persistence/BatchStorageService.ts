@@ -1,9 +1,9 @@
 import { errorText } from '../../lib/errorText';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
-import { STORAGE_KEYS } from './persistenceConstants';
 import { safeJsonParse } from './safeJsonParse';
 import { StorageRoute } from './StorageRoute';
+import { ACCOUNT_KEYS, DEVICE_KEYS } from './storedKeys';
 
 export type BatchStorageOperation =
   { key: string; operation: 'get' } | { key: string; operation: 'set'; value: string };
@@ -21,10 +21,10 @@ export type StoreSettingsBatch = Record<keyof typeof SETTINGS, unknown>;
 
 /** Each belongs to a store of its own, which reads it by itself too. */
 const SETTINGS = {
-  audio: '@quenvaris_audio_settings',
-  orientation: '@orientation_preferences',
-  auth: STORAGE_KEYS.TV_DATA,
-  priceTable: '@quenvaris:price_table_data',
+  audio: ACCOUNT_KEYS.AUDIO_SETTINGS,
+  orientation: DEVICE_KEYS.ORIENTATION,
+  auth: ACCOUNT_KEYS.TV_DATA,
+  priceTable: ACCOUNT_KEYS.PRICE_TABLE,
 } as const;
 
 const log = getLogger('batch');

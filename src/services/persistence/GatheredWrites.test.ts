@@ -75,19 +75,43 @@ test('a slow disk gets the newest of what piles up, in the right order', async (
   expect(stored()).toEqual({ key: 'd' });
 });
 
-test('what a full disk refuses is written with the next change, and told once', async () => {
+test('what a full disk refuses is tried again ever more seldom, whatever changes, and told once', async () => {
   const tell = vi.spyOn(getLogger('gathered-writes'), 'error');
+  const set = vi.spyOn(storage, 'setMany');
   const change = keep();
   storage.fail('setMany');
   change({ a: 'old', b: 'old' });
-  await writes.writeNow();
-  change({ a: 'new' });
-  await writes.writeNow();
+  for (let second = 0; second < 6 * 3600; second += 1) {
+    change({ a: `${second}` }, second % 2 ? 0 : GATHER_MS);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(set.mock.calls.length).toBeLessThan(50);
   expect(tell).toHaveBeenCalledOnce();
+
   storage.heal();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(stored()).toEqual({ a: '21599', b: 'old' });
   change({ c: 'new' });
   await vi.advanceTimersByTimeAsync(GATHER_MS);
-  expect(stored()).toEqual({ a: 'new', b: 'old', c: 'new' });
+  expect(stored()).toHaveProperty('c');
+});
+
+test('a restart tries once more, whatever failed before', async () => {
+  const change = keep();
+  storage.fail('setMany', { times: 1 });
+  change({ a: 'text' }, 0);
+  await vi.advanceTimersByTimeAsync(0);
+  await writes.writeNow();
+  expect(stored()).toEqual({ a: 'text' });
+});
+
+test('in a full store, what goes makes room for what comes', async () => {
+  const change = keep();
+  const large = 'x'.repeat(2 * 1024 ** 2);
+  for (const key of ['a', 'b', 'c']) storage.entries.set(key, large);
+  change({ a: null, d: large });
+  await writes.writeNow();
+  expect([...storage.entries.keys()]).toEqual(['b', 'c', 'd']);
 });
 
 test('the logic restarts when everything is on the disk', async () => {

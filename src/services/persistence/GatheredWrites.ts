@@ -1,3 +1,4 @@
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
 import { InTurn } from '../../lib/InTurn';
 import { uptimeMs } from '../../lib/Stopwatch';
@@ -9,6 +10,8 @@ export type TakeChanges = () => ReadonlyMap<string, string | null>;
 
 /** The most that a power cut may cost. */
 export const GATHER_MS = 2000;
+/** Each attempt hands the disk all that waits, which is the reports of days when it is full. */
+const AGAIN = { baseMs: 5_000, maxMs: 600_000 };
 
 const log = getLogger('gathered-writes');
 
@@ -35,23 +38,28 @@ export class GatheredWrites {
   private unwritten = new Map<string, string | null>();
   private timer: ReturnType<typeof setTimeout> | null = null;
   private dueAt = Infinity;
-  private isFailing = false;
+  /** Attempts since the last success. */
+  private failures = 0;
+  /** No change brings on a write before. */
+  private pausesUntil = -Infinity;
 
   private constructor(private readonly storage: KeyValueStore) {}
 
-  /** The changes are on the disk within that time, and sooner when another write comes first. */
+  /**
+   * The changes are on the disk within that time, and sooner when another write comes first. After a failure they wait
+   * for the next attempt.
+   */
   writeSoon(takeChanges: TakeChanges, withinMs = GATHER_MS): void {
     this.waiting.add(takeChanges);
-    const dueAt = uptimeMs() + withinMs;
-    if (dueAt >= this.dueAt) return;
-    this.cancelTimer();
-    this.dueAt = dueAt;
-    this.timer = setTimeout(() => void this.writeNow(), withinMs);
+    const now = uptimeMs();
+    const dueAt = Math.max(now + withinMs, this.pausesUntil);
+    if (dueAt <= now) void this.writeNow();
+    else if (dueAt < this.dueAt) this.writeAt(dueAt);
   }
 
   /**
    * Writes all changes of this very moment, whatever changes while it waits for its turn. Never rejects: what fails is
-   * written with the next change.
+   * tried again, with growing pauses.
    */
   writeNow(): Promise<void> {
     this.cancelTimer();
@@ -67,6 +75,21 @@ export class GatheredWrites {
     const changes = this.unwritten;
     if (changes.size === 0) return;
     this.unwritten = new Map();
+    try {
+      await this.store(changes);
+      this.failures = 0;
+      this.pausesUntil = -Infinity;
+    } catch (error) {
+      this.unwritten = new Map([...changes, ...this.unwritten]);
+      this.failures += 1;
+      this.pausesUntil = uptimeMs() + computeBackoffDelay({ attempt: this.failures, ...AGAIN });
+      this.writeAt(this.pausesUntil);
+      // Told once: the line is a report too, and has to wait with the others.
+      if (this.failures === 1) log.error('Erro ao persistir fila', { error: errorText(error) });
+    }
+  }
+
+  private async store(changes: ReadonlyMap<string, string | null>): Promise<void> {
     const texts = new Map<string, string>();
     const gone: string[] = [];
     for (const [key, text] of changes) {
@@ -76,13 +99,18 @@ export class GatheredWrites {
     try {
       if (texts.size > 0) await this.storage.setMany(texts);
       if (gone.length > 0) await this.storage.removeMany(gone);
-      this.isFailing = false;
     } catch (error) {
-      this.unwritten = new Map([...changes, ...this.unwritten]);
-      // Told once: the line is a report too, and would be written at once.
-      if (!this.isFailing) log.error('Erro ao persistir fila', { error: errorText(error) });
-      this.isFailing = true;
+      if (texts.size === 0 || gone.length === 0) throw error;
+      // What goes may take the room that the others lack.
+      await this.storage.removeMany(gone);
+      await this.storage.setMany(texts);
     }
+  }
+
+  private writeAt(time: number): void {
+    this.cancelTimer();
+    this.dueAt = time;
+    this.timer = setTimeout(() => void this.writeNow(), time - uptimeMs());
   }
 
   private cancelTimer(): void {

@@ -1,9 +1,9 @@
 import { errorText } from '../../lib/errorText';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { DEVICE_KEYS } from './storedKeys';
 
-/** Not of the "@quenvaris:" family, so that a factory reset doesn't forget what it has yet to delete. */
-const PREFIX = 'quenvaris_pending_delete:';
+const PREFIX = DEVICE_KEYS.PENDING_DELETE_PREFIX;
 
 const log = getLogger('persistence-service');
 

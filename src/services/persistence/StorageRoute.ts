@@ -1,5 +1,5 @@
 import { allDone } from '../../lib/allDone';
-import { STORAGE_KEYS } from './persistenceConstants';
+import { STORAGE_KEYS } from './storedKeys';
 import { devicePlaces, type StoragePlaces } from './storagePlaces';
 
 const { TV_BACKUP_PREFIX, ...SENSITIVE_KEYS } = STORAGE_KEYS;

@@ -82,7 +82,7 @@ export class StorageLayers {
    * A layer that couldn't be read is left alone: it may hold what is newer. The persistent store also remembers which
    * copies are dead, so without it this text may be one of them, and must not spread.
    */
-  heal({ copies, changes }: LayersReading, text: string): Promise<void> {
+  healMissing({ copies, changes }: LayersReading, text: string): Promise<void> {
     if (copies.some(({ layer, isUnreadable }) => layer === 'persistentStorage' && isUnreadable)) {
       return Promise.resolve();
     }

@@ -80,7 +80,7 @@ export function createTripleRedundantStore(
       const [first] = candidates;
       if (!first) return { text: null, isUnreadable };
       const text = await resolve(candidates, first.text);
-      void layers.heal(reading, text);
+      void layers.healMissing(reading, text);
       return { text, isUnreadable };
     },
 

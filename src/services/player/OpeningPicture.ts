@@ -5,9 +5,10 @@ import { device, type Device } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { GatheredWrites } from '../persistence/GatheredWrites';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { itemsToSkip, ShortLives } from '../restart/ShortLives';
 
-const KEY = '@quenvaris:opening_picture';
+const KEY = ACCOUNT_KEYS.OPENING_PICTURE;
 
 const log = getLogger('app-loading');
 

@@ -232,6 +232,22 @@ test('several presses of a key are one step, and a clock that is set back stops 
   expect(again).toEqual(['a', 'a']);
 });
 
+test('a step that waits is taken although a new list comes, unless that has brought another item', async () => {
+  const { controller, shown } = start();
+  const list = ['a', 'b', 'c', 'd'].map((id) => onDisk(item(id)));
+  await controller.setMedias(list);
+  await controller.nextMedia();
+  // What can't be played ends at once, and nobody asks a second time.
+  await controller.nextMedia();
+  await controller.setMedias(list);
+  await vi.advanceTimersByTimeAsync(520);
+  expect(shown).toEqual(['a', 'b', 'c']);
+  await controller.nextMedia();
+  await controller.setMedias(list.filter(({ id }) => id !== 'c'));
+  await vi.advanceTimersByTimeAsync(520);
+  expect(shown).toEqual(['a', 'b', 'c', 'd']);
+});
+
 test('of a long list whose first files are on their way, the ones that are there can be skipped to', async () => {
   const { controller, shown } = start();
   await controller.setMedias([onDisk(item('a')), onDisk(item('b'))]);

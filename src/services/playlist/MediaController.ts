@@ -65,6 +65,11 @@ export class MediaController {
       this.playlist,
       () => this.recalculateFromRawMedias(),
       (before) => {
+        const { medias } = this.playlist;
+        if (medias !== before) {
+          const counts = { previous: before.length, playable: medias.length };
+          log.info('recalculateFromRawMedias: schedule boundary change', counts);
+        }
         this.predownloadScheduledMedia();
         this.refreshAtTransition(before.length, this.playlist.medias.length);
       },
@@ -77,7 +82,6 @@ export class MediaController {
   async setMedias(medias: readonly Media[]): Promise<void> {
     this.version += 1;
     const { version, playlist } = this;
-    this.nav.cancelPending();
     log.info('Atualizando mídias', { received: medias.length, currentIndex: playlist.currentIndex });
     // A list mostly comes with a connection, and is judged by the time.
     ensureServerTimeSync();
@@ -121,7 +125,10 @@ export class MediaController {
   async invalidateMediaCache(mediaId: string, { newUrl }: { newUrl?: string } = {}): Promise<boolean> {
     log.info('Invalidando cache de mídia', { mediaId });
     const isReplaced = await this.cache.invalidateMediaCache(mediaId, newUrl);
-    if (!isReplaced) return false;
+    if (!isReplaced) {
+      log.error('Erro ao invalidar cache de mídia', { mediaId });
+      return false;
+    }
     this.takeFiles(await this.cache.getCachedMediaList());
     const position = this.playlist.rawMedias.findIndex(({ id }) => id === mediaId);
     if (position < 0) log.warn('Mídia não encontrada no estado local para invalidação', { mediaId });
@@ -133,7 +140,7 @@ export class MediaController {
   predownloadScheduledMedia(): void {
     const lost = this.playlist.rawMedias.filter((media) => !isOnDisk(media));
     if (this.isFetching || lost.length === 0) return;
-    log.info('recalculateFromRawMedias: triggering downloads', {
+    log.info('predownloadScheduledMedia: starting pre-downloads', {
       count: lost.length,
       ids: lost.slice(0, 5).map(({ id }) => id),
     });
@@ -203,6 +210,11 @@ export class MediaController {
     }
     if (playable.length > 0 && this.isKeepingPrevious) {
       log.info('download callback: grace fallback cleared — real content available');
+    }
+    if (isWaitingForFiles && !isKeepingPrevious && this.isKeepingPrevious) {
+      log.warn('Grace fallback expirou sem mídia reproduzível — degradando p/ playlist vazia', {
+        count: playing.length,
+      });
     }
     this.isKeepingPrevious = isKeepingPrevious;
     return isKeepingPrevious ? kept : playable;

@@ -1,6 +1,7 @@
 import { errorText } from '../../lib/errorText';
 import { asRecord } from '../../lib/records';
 import { withoutAbsent } from '../../lib/withoutAbsent';
+import { HttpError } from '../http/HttpError';
 import { httpService, type HttpService } from '../http/httpService';
 import { getLogger } from '../logging/getLogger';
 import type { Media } from '../media/Media';
@@ -26,7 +27,9 @@ export class MediaService {
       );
       return medias;
     } catch (error) {
-      log.warn(`Erro ao buscar mídias do servidor: ${errorText(error)}`);
+      // A network that is gone is no error of the server's.
+      const report = error instanceof HttpError ? log.error : log.warn;
+      report(`Erro ao buscar mídias do servidor: ${errorText(error)}`);
       throw error;
     }
   }

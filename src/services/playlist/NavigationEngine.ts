@@ -24,7 +24,6 @@ export class NavigationEngine {
   }
 
   goToMedia(requested: number): void {
-    this.cancelPending();
     const { medias, currentIndex } = this.state;
     const { length } = medias;
     if (length > 0 && !(requested in medias)) {
@@ -53,6 +52,7 @@ export class NavigationEngine {
       log.debug('goToMedia ignorado — índice já é o atual', { index });
       return;
     }
+    this.cancelPending();
     this.state.markNavigated(index);
   }
 
@@ -88,9 +88,12 @@ export class NavigationEngine {
       log.warn('Nenhuma mídia disponível para navegação');
       return;
     }
+    const from = this.state.currentMedia?.id;
     const move = () => {
-      const { medias, currentIndex } = this.state;
-      if (medias.length > 0) this.goToMedia((currentIndex + by + medias.length) % medias.length);
+      const { medias, currentIndex, currentMedia } = this.state;
+      // A new list may have brought another item to the screen meanwhile.
+      if (currentMedia?.id !== from) return;
+      this.goToMedia((currentIndex + by + medias.length) % medias.length);
     };
     const elapsed = uptimeMs() - this.state.lastChangeTimestamp;
     if (elapsed >= MIN_STEP_MS) {

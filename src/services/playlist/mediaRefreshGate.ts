@@ -99,15 +99,10 @@ export class MediaRefreshGate {
   }
 }
 
-let shared: MediaRefreshGate | null = null;
+const shared = new MediaRefreshGate();
 
 /** The one that all refreshes of this process pass. */
-export const getMediaRefreshGate = (): MediaRefreshGate => (shared ??= new MediaRefreshGate());
-
-/** @public For tests: the next refresh finds no earlier one. */
-export function resetMediaRefreshGate(): void {
-  shared = null;
-}
+export const getMediaRefreshGate = (): MediaRefreshGate => shared;
 
 export const runMediaRefresh: MediaRefreshGate['run'] = (refresh, request) =>
   getMediaRefreshGate().run(refresh, request);

@@ -1,5 +1,5 @@
 /** What a new list from the server means for the one that plays. */
-import { fileKey, indexById, withFileOf, withoutFile } from '../media/downloadState';
+import { fileKey, indexById, preserveDownloadState, withoutFile } from '../media/downloadState';
 import type { Media } from '../media/Media';
 import { isMediaExpired, isMediaInSchedule, isOnDisk, resolveEffectiveDuration } from '../media/playability';
 import { parseDateCached } from '../media/parseDateCached';
@@ -28,7 +28,7 @@ export function preserveDownloadStateForList(
   const known = sources.map(indexById);
   return medias.map((media) => {
     const before = known.find((list) => list.has(media.id))?.get(media.id);
-    if (before && isOnDisk(before)) return withFileOf(media, before);
+    if (before && isOnDisk(before)) return preserveDownloadState(media, before);
     return isOnDisk(media) ? media : withoutFile(media);
   });
 }

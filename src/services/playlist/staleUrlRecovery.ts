@@ -70,12 +70,6 @@ export class StaleUrlRecoveryService {
   }
 }
 
-let shared: StaleUrlRecoveryService | null = null;
+const shared = new StaleUrlRecoveryService();
 
-export const getStaleUrlRecoveryService = (): StaleUrlRecoveryService =>
-  (shared ??= new StaleUrlRecoveryService());
-
-/** @public For tests: the next address finds no earlier attempt. */
-export function resetStaleUrlRecoveryService(): void {
-  shared = null;
-}
+export const getStaleUrlRecoveryService = (): StaleUrlRecoveryService => shared;

@@ -29,6 +29,11 @@ interface Reports {
   health: Pick<typeof healthEventBatcher, 'enqueue'>;
 }
 
+/** What a health event tells besides its type. */
+type HealthFields = {
+  [Field in Exclude<keyof HealthEvent, 'eventType'>]?: HealthEvent[Field] | undefined;
+};
+
 /** Writes the proof of play: one record for each showing of an item, with the seconds that it was on the screen. */
 export class MediaTracking {
   private tracked: Tracked | null = null;
@@ -133,7 +138,7 @@ export class MediaTracking {
     });
   }
 
-  private reportHealth(eventType: HealthEvent['eventType'], fields: object): void {
+  private reportHealth(eventType: HealthEvent['eventType'], fields: HealthFields): void {
     guardedSync(log.warn, 'Falha ao enviar evento de saúde', () =>
       this.reports.health.enqueue({ eventType, ...withoutAbsent(fields) }),
     );

@@ -70,10 +70,11 @@ describe('loading', () => {
       item('b', { createdAt: new Date(NOW - 999).toISOString() }),
       item('c', { createdAt: '2026-03-01T12:00…[truncado]' }),
       item('d', { createdAt: new Date(NOW + 9999).toISOString() }),
+      item('e', { createdAt: '1970-01-01T05:00:00.000Z' }),
     ]);
-    const queue = queueWith({ ttlMs: 1000 });
+    const queue = queueWith({ ttlMs: 1000, maxSize: 9 });
     await queue.initialize();
-    expect(idsIn(queue)).toBe('bd');
+    expect(idsIn(queue)).toBe('bde');
   });
 
   it.each([
@@ -92,6 +93,22 @@ describe('loading', () => {
     await queue.add(item('z'));
     expect(await storedIds()).toBe('abz');
   });
+
+  it.each([
+    'Row too big to fit into CursorWindow requiredPos=0, totalPos=1',
+    "Couldn't read row 0, col 0 from CursorWindow.  Make sure the Cursor is initialized correctly before accessing data from it.",
+  ])(
+    'gives up a text that a television will never read back, and the room that it takes: %s',
+    async (error) => {
+      store([item('a', { text: 'x'.repeat(3_000_000) })]);
+      storage.fail('getMany', { error, only: KEY });
+      storage.entries.set(`${KEY}:1`, JSON.stringify({ items: [item('b')], lastUpdated: 'then' }));
+      const queue = queueWith();
+      await queue.add(item('c'));
+      expect(await storedIds()).toBe('bc');
+      expect([...storage.entries.values()].join('').length).toBeLessThan(1000);
+    },
+  );
 
   it.each(['keys', 'getMany'] as const)(
     'works on when %s fails, and finds all at the next start',
@@ -171,7 +188,7 @@ describe('a long queue', () => {
   let queue: PersistentQueueCore<Item>;
 
   beforeEach(async () => {
-    queue = queueWith({ maxSize: 1000 });
+    queue = queueWith({ maxSize: 1000, maxTotalBytes: 1_000_000 });
     for (const id of ids) await queue.add(item(id, { text }));
     await queue.flushPersist();
   });
@@ -192,7 +209,7 @@ describe('a long queue', () => {
   });
 
   it('keeps its order over restarts, and leaves nothing behind when it is empty', async () => {
-    const next = queueWith({ maxSize: 1000 });
+    const next = queueWith({ maxSize: 1000, maxTotalBytes: 1_000_000 });
     await next.add(item('new'));
     await next.removeWhere(({ id }) => Number(id) < 390);
     expect(await storedIds()).toBe(`${ids.slice(390).join('')}new`);

@@ -30,8 +30,10 @@ export interface PersistentQueueOptions<T extends QueueItem> {
   priorityOf?: (item: T) => number;
   /** The budget of one item, in characters of its JSON text. */
   maxItemBytes?: number;
-  /** The budget of the whole queue, counted in the same way. */
+  /** The budget of the whole queue, in bytes as they are stored. */
   maxTotalBytes?: number;
+  /** How much of that another queue has taken, which comes first. */
+  takenBytes?: () => number;
   /** Which items don't wait for the next common write. */
   isUrgent?: (item: T) => boolean;
   /** How long a removal may wait for another write, where it does no harm that a power cut brings back what was sent. */
@@ -41,7 +43,11 @@ export interface PersistentQueueOptions<T extends QueueItem> {
 /** What an add does about an item of the same key: queue both, refuse the new one, or replace the old one. */
 export type QueueAddMode = 'none' | 'dedupe' | 'coalesce';
 
-const DEFAULT_MAX_TOTAL_BYTES = 2_000_000;
+/**
+ * The queues share 6 MB with playlists, their backups and the login, none of which can be written once that is full. With
+ * the budgets that their owners name, all of them together stay below 5 MB.
+ */
+const DEFAULT_MAX_TOTAL_BYTES = 120_000;
 
 type Counter = 'totalDropped' | 'totalTruncated';
 
@@ -88,6 +94,11 @@ export class PersistentQueueCore<T extends QueueItem> {
     return this.queue.length;
   }
 
+  /** Of the JSON texts of all items. */
+  get bytes(): number {
+    return this.queue.bytes;
+  }
+
   get totalDropped(): number {
     return this.counted('totalDropped');
   }
@@ -121,8 +132,9 @@ export class PersistentQueueCore<T extends QueueItem> {
 
     if (this.size >= this.options.maxSize) this.makeRoom();
     this.queue.push(fitted);
-    const { maxTotalBytes = DEFAULT_MAX_TOTAL_BYTES } = this.options;
-    while (this.size > 1 && this.queue.textLength > maxTotalBytes) this.makeRoom();
+    const { maxTotalBytes = DEFAULT_MAX_TOTAL_BYTES, takenBytes = () => 0 } = this.options;
+    const mostBytes = maxTotalBytes - takenBytes();
+    while (this.size > 1 && this.queue.bytes > mostBytes) this.makeRoom();
     this.schedulePersist(fitted);
     return true;
   }
@@ -220,8 +232,7 @@ export class PersistentQueueCore<T extends QueueItem> {
   }
 
   private schedulePersist(item: T): void {
-    if (this.options.isUrgent?.(item)) void this.persist();
-    else this.writes.writeSoon(this.takeChanges);
+    this.writes.writeSoon(this.takeChanges, this.options.isUrgent?.(item) ? 0 : undefined);
   }
 
   private readonly takeChanges: TakeChanges = () => {

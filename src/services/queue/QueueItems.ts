@@ -1,10 +1,12 @@
-/** What one stored text of a queue may hold, in characters: few enough that a new item costs little to write. */
-const PIECE_LENGTH = 16_384;
+import { utf8Size } from '../../lib/utf8Size';
+
+/** What one stored text of a queue may hold: few enough that a new item costs little to write. */
+const PIECE_BYTES = 16_384;
 
 interface Entry<T> {
   item: T;
-  /** Of its JSON text. */
-  length: number;
+  /** Of its JSON text, as it is stored. */
+  bytes: number;
   priority: number;
   piece: number;
 }
@@ -35,7 +37,7 @@ export class QueueItems<T> {
   }
 
   /** Of all their JSON texts. */
-  get textLength(): number {
+  get bytes(): number {
     return this.total;
   }
 
@@ -45,7 +47,7 @@ export class QueueItems<T> {
 
   load(pieces: readonly LoadedPiece<T>[], firstFree: number): void {
     this.entries = pieces.flatMap(({ piece, items }) => items.map((item) => this.entryOf(item, piece)));
-    this.total = this.entries.reduce((sum, { length }) => sum + length, 0);
+    this.total = this.entries.reduce((sum, { bytes }) => sum + bytes, 0);
     this.changed = new Set(pieces.filter(({ hasLosses }) => hasLosses).map(({ piece }) => piece));
     this.firstFree = firstFree;
   }
@@ -79,10 +81,10 @@ export class QueueItems<T> {
 
   push(item: T): void {
     const entry = this.entryOf(item, Math.max(this.entries.at(-1)?.piece ?? 0, this.firstFree));
-    const neighbours = this.lengthOfLast(entry.piece);
-    if (neighbours > 0 && neighbours + entry.length > PIECE_LENGTH) entry.piece += 1;
+    const neighbours = this.bytesOfLast(entry.piece);
+    if (neighbours > 0 && neighbours + entry.bytes > PIECE_BYTES) entry.piece += 1;
     this.entries.push(entry);
-    this.total += entry.length;
+    this.total += entry.bytes;
     this.changed.add(entry.piece);
   }
 
@@ -96,7 +98,7 @@ export class QueueItems<T> {
     if (!replaced) return;
     const entry = this.entryOf(item, replaced.piece);
     this.entries[index] = entry;
-    this.total += entry.length - replaced.length;
+    this.total += entry.bytes - replaced.bytes;
     this.changed.add(entry.piece);
   }
 
@@ -122,12 +124,12 @@ export class QueueItems<T> {
   }
 
   /** Looks no further than that piece: the queue may be long. */
-  private lengthOfLast(piece: number): number {
-    let length = 0;
+  private bytesOfLast(piece: number): number {
+    let bytes = 0;
     for (let index = this.entries.length - 1; this.entries[index]?.piece === piece; index -= 1) {
-      length += this.entries[index]?.length ?? 0;
+      bytes += this.entries[index]?.bytes ?? 0;
     }
-    return length;
+    return bytes;
   }
 
   private keep(stays: (entry: Entry<T>) => boolean): void {
@@ -138,12 +140,12 @@ export class QueueItems<T> {
     });
   }
 
-  private noteRemoval({ piece, length }: Entry<T>): void {
+  private noteRemoval({ piece, bytes }: Entry<T>): void {
     this.changed.add(piece);
-    this.total -= length;
+    this.total -= bytes;
   }
 
   private entryOf(item: T, piece: number): Entry<T> {
-    return { item, length: JSON.stringify(item).length, priority: this.priorityOf(item), piece };
+    return { item, bytes: utf8Size(JSON.stringify(item)), priority: this.priorityOf(item), piece };
   }
 }

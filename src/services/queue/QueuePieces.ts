@@ -1,4 +1,8 @@
+import { errorText } from '../../lib/errorText';
 import type { KeyValueStore } from '../../platform';
+
+/** What older and newer televisions say of a text above 2 MB. The logic before this one has written such. */
+const TOO_BIG = /row too big|couldn't read row/i;
 
 /** What is stored of a queue: the texts of its pieces, in their order. */
 export interface StoredPieces {
@@ -42,8 +46,15 @@ export class QueuePieces {
     try {
       await readInto(pieces);
     } catch {
-      // Whatever fails on its own, too, is left out, which the caller sees.
-      await Promise.allSettled(pieces.map((piece) => readInto([piece])));
+      // Whatever fails on its own, too, is left out, which the caller sees. What will always fail is as good as empty.
+      const readAlone = async (piece: number) => {
+        try {
+          await readInto([piece]);
+        } catch (error) {
+          if (TOO_BIG.test(errorText(error))) texts.set(piece, '');
+        }
+      };
+      await Promise.all(pieces.map(readAlone));
     }
     return texts;
   }

@@ -4,6 +4,7 @@ import { EVENT } from '../../constants/events';
 import { asText } from '../../lib/records';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { screen, type Screen } from '../screen';
 import { isBatchEligible, StreamingMode } from './batchEligibility';
 import { PersistentQueueCore } from './PersistentQueueCore';
@@ -39,7 +40,7 @@ export interface EventBatch {
 export class BatchQueueService {
   private readonly queue: PersistentQueueCore<BatchQueueItem>;
   /** The one record of whether somebody watches. It ends with the connection, so it isn't stored. */
-  private mode: StreamingMode = StreamingMode.IDLE;
+  private streamingMode: StreamingMode = StreamingMode.IDLE;
   private periodicFlush: ReturnType<typeof setInterval> | null = null;
   private isInitialized = false;
   private isFlushing = false;
@@ -50,7 +51,7 @@ export class BatchQueueService {
   ) {
     this.queue = new PersistentQueueCore<BatchQueueItem>(
       {
-        storageKey: '@quenvaris:batch_event_queue',
+        storageKey: ACCOUNT_KEYS.BATCH_EVENT_QUEUE,
         itemSchema,
         maxSize: MAX_QUEUE_SIZE,
         ttlMs: EVENT_TTL_MS,
@@ -71,18 +72,18 @@ export class BatchQueueService {
   }
 
   getStreamingMode(): StreamingMode {
-    return this.mode;
+    return this.streamingMode;
   }
 
   setStreamingMode(mode: StreamingMode): void {
-    if (mode === this.mode) return;
-    log.info(`Streaming mode changed: ${this.mode} -> ${mode}`);
-    this.mode = mode;
+    if (mode === this.streamingMode) return;
+    log.info(`Streaming mode changed: ${this.streamingMode} -> ${mode}`);
+    this.streamingMode = mode;
     if (mode === StreamingMode.STREAMING && this.queue.size > 0) void this.flush();
   }
 
   shouldBatchEvent(type: string): boolean {
-    return this.mode === StreamingMode.IDLE && isBatchEligible(type);
+    return this.streamingMode === StreamingMode.IDLE && isBatchEligible(type);
   }
 
   /** False when events of this type are never held. */
@@ -121,7 +122,7 @@ export class BatchQueueService {
   startPeriodicFlush(): void {
     this.stopPeriodicFlush();
     this.periodicFlush = setInterval(() => {
-      if (this.mode === StreamingMode.IDLE && this.queue.size > 0) void this.flush();
+      if (this.streamingMode === StreamingMode.IDLE && this.queue.size > 0) void this.flush();
     }, FLUSH_INTERVAL_MS);
   }
 

@@ -4,6 +4,7 @@ import { EVENT } from '../../constants/events';
 import { sleep } from '../../lib/sleep';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { screen, type Screen } from '../screen';
 import { PersistentQueueCore } from './PersistentQueueCore';
 
@@ -15,6 +16,7 @@ const MAX_SEND_ATTEMPTS = 3;
 const PAUSE_BETWEEN_SENDS_MS = 100;
 /** A status list names every media of the screen; cut to the usual size of an item, it would name wrong ones. */
 const MAX_ITEM_BYTES = 262_144;
+const MAX_TOTAL_BYTES = 400_000;
 
 const itemSchema = v.object({
   id: v.string(),
@@ -41,11 +43,12 @@ export class DownloadEventQueueService {
   ) {
     this.queue = new PersistentQueueCore<DownloadEventItem>(
       {
-        storageKey: 'download_event_queue',
+        storageKey: ACCOUNT_KEYS.DOWNLOAD_EVENT_QUEUE,
         itemSchema,
         maxSize: MAX_QUEUE_SIZE,
         ttlMs: EVENT_TTL_MS,
         maxItemBytes: MAX_ITEM_BYTES,
+        maxTotalBytes: MAX_TOTAL_BYTES,
         loggerName: 'download-queue',
         keyOf: ({ type, data }) => this.coalesceKey(type, data),
       },

@@ -21,6 +21,8 @@ interface ParsedQueue<T> extends Pick<PersistedQueueState<T>, 'items' | 'meta'> 
   hasLosses: boolean;
 }
 
+const FIRST_PLAYER = Date.UTC(2025, 0);
+
 const NOTHING = { items: [], meta: {}, hasLosses: true };
 
 /** An item that can't be read costs that item. */
@@ -54,7 +56,11 @@ export function formatStoredQueue<T>(items: readonly T[], meta?: PersistedQueueS
   return JSON.stringify({ items, lastUpdated: new Date().toISOString(), meta });
 }
 
-/** An item whose time can't be read counts as old; one from the future, after a clock was set back, as young. */
+/**
+ * An item whose time can't be read counts as old; one from the future, after a clock was set back, as young. So does one
+ * from before there were such players: it tells of an outage in which the television didn't know the date.
+ */
 export function isWithinAge({ createdAt }: QueueItem, ttlMs: number, now = Date.now()): boolean {
-  return ttlMs <= 0 || now - Date.parse(createdAt) < ttlMs;
+  const time = Date.parse(createdAt);
+  return ttlMs <= 0 || now - time < ttlMs || time < FIRST_PLAYER;
 }

@@ -34,6 +34,17 @@ it('cuts texts and lists at any depth, keeps the rest and leaves the original al
   expect(frames.at(-1)).toBe(`${TRUNCATION_MARK} +${500 - (frames.length - 1)}`);
 });
 
+it('cuts off what lies too deep to be reached', () => {
+  const nested = (depth: number) => {
+    let value: unknown = 'deep';
+    for (let level = 0; level < depth; level += 1) value = level % 2 ? [value] : { value };
+    return { type: 'error', value };
+  };
+  const cut = truncateToFit(nested(2000), 1000);
+  expect(cut).toMatchObject({ type: 'error', value: [{ value: [{}] }] });
+  expect(JSON.stringify(cut)).toContain(TRUNCATION_MARK);
+});
+
 it('never cuts a character in half', () => {
   const cut = truncateToFit(['a' + '😀'.repeat(200), '😀'.repeat(200)], 300);
   expect(JSON.stringify(cut)).not.toMatch(/\\ud[89a-f]/i);

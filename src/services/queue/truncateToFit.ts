@@ -13,6 +13,8 @@ export interface TruncationPlaceholder {
 
 const MAX_ROUNDS = 6;
 const MIN_KEPT_CHARACTERS = 16;
+/** Outside input can be nested so deep that the way down ends the logic. */
+const MAX_DEPTH = 50;
 
 /** Gives the very same value back when it fits, or when it has no measurable JSON text. */
 export function truncateToFit(value: unknown, budget: number): unknown {
@@ -47,11 +49,13 @@ export function jsonText(value: unknown): string | null {
   }
 }
 
-function cut(value: unknown, ratio: number): unknown {
+function cut(value: unknown, ratio: number, depth = 0): unknown {
   if (typeof value === 'string') return cutText(value, ratio);
-  if (Array.isArray(value)) return cutList(value, ratio);
   if (typeof value !== 'object' || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, cut(member, ratio)]));
+  if (depth === MAX_DEPTH) return TRUNCATION_MARK;
+  const cutMember = (member: unknown) => cut(member, ratio, depth + 1);
+  if (Array.isArray(value)) return cutList(value, ratio, cutMember);
+  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, cutMember(member)]));
 }
 
 function cutText(text: string, ratio: number): string {
@@ -61,9 +65,13 @@ function cutText(text: string, ratio: number): string {
   return text.slice(0, kept).replace(/[\uD800-\uDBFF]$/, '') + TRUNCATION_MARK;
 }
 
-function cutList(list: readonly unknown[], ratio: number): unknown[] {
+function cutList(
+  list: readonly unknown[],
+  ratio: number,
+  cutElement: (element: unknown) => unknown,
+): unknown[] {
   const kept = Math.max(1, Math.floor(list.length * ratio));
-  const elements = list.slice(0, kept).map((element) => cut(element, ratio));
+  const elements = list.slice(0, kept).map(cutElement);
   return list.length > kept ? [...elements, `${TRUNCATION_MARK} +${list.length - kept}`] : elements;
 }
 

@@ -56,8 +56,8 @@ test('the service hears which programme plays, also that a lost song has come, a
   expect(lastState(tv)).toMatchObject({ applied_version: off, missing_audio_ids: [] });
 });
 
-test('the service’s counts agree with the plays that it has heard of', async () => {
-  const tv = await pairedTelevision();
+/** What the service hears of the radio from now on. */
+function listenToReports(tv: Television) {
   const heard = { events: 0, plays: 0, onAirSec: 0 };
   const { reports } = tv.server;
   const add = reports.add.bind(reports);
@@ -72,6 +72,25 @@ test('the service’s counts agree with the plays that it has heard of', async (
     heard.plays += plays + interleaves;
     heard.onAirSec += onAirSec;
   });
+  return heard;
+}
+
+test('songs that stand still don’t count as time on the air', async () => {
+  const tv = await pairedTelevision();
+  const heard = listenToReports(tv);
+  // After a second of sound each.
+  tv.sounds.troubles.set('radio-audios', 'stuck');
+  sendRadio(tv);
+  await tv.pass(30 * MINUTE);
+  sendRadio(tv, { isOn: false });
+  await tv.pass(5 * MINUTE);
+  expect(heard.onAirSec).toBeGreaterThan(10);
+  expect(heard.onAirSec).toBeLessThan(60);
+});
+
+test('the service’s counts agree with the plays that it has heard of', async () => {
+  const tv = await pairedTelevision();
+  const heard = listenToReports(tv);
   sendRadio(tv);
   await tv.pass(30 * MINUTE);
   sendRadio(tv, { isOn: false });

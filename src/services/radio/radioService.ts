@@ -4,6 +4,7 @@ import * as v from 'valibot';
 import { EVENT } from '../../constants/events';
 import { errorText } from '../../lib/errorText';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { screen } from '../screen';
 import { radioDownloader } from './files/RadioDownloader';
 import {
@@ -15,7 +16,7 @@ import {
 import { useRadioStore } from './radioStore';
 import { radioRecord } from './record/RadioRecord';
 import { loadClockOffset } from './radioServerClock';
-import { StoredSnapshot } from './StoredSnapshot';
+import { storedSnapshot } from './StoredSnapshot';
 import { FirstPicture } from './sync/FirstPicture';
 import { missingIds } from './sync/radioSyncDiff';
 import { RadioSyncService } from './sync/RadioSyncService';
@@ -28,7 +29,7 @@ let telemetry: RadioTelemetry = radioRecord.tell;
 
 export const radioSyncService = new RadioSyncService({
   store: useRadioStore,
-  stored: new StoredSnapshot('@quenvaris_radio_next'),
+  stored: storedSnapshot(ACCOUNT_KEYS.RADIO_NEXT),
   downloader: radioDownloader,
   onTelemetry: (name, data) => telemetry(name, data),
   getCurrentlyPlaying: () => radioRecord.audioOnAir,
@@ -90,7 +91,7 @@ export function setCurrentlyPlaying(audioId: string | null): void {
 
 /** Before playing: whether the file is still there, and whole. Else it is fetched again. */
 export async function isAudioThere(audio: Pick<RadioAudioEntry, 'id' | 'sizeBytes'>): Promise<boolean> {
-  const isLost = await radioDownloader.hasLost(audio);
+  const isLost = await radioDownloader.hasLost(radioSyncService.describe(audio));
   if (isLost) radioSyncService.reportLost(audio.id);
   return !isLost;
 }

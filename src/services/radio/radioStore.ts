@@ -1,85 +1,85 @@
 import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 
-import { errorText } from '../../lib/errorText';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import type { RadioConfig, RadioIndexEntry, RadioSnapshot } from './programme';
-import { NO_PROGRAMME, StoredSnapshot } from './StoredSnapshot';
+import { NO_PROGRAMME, storedSnapshot } from './StoredSnapshot';
 
 const log = getLogger('radio-store');
 
+/** Each change is in force at once, and outlives a restart as soon as the disk takes it. */
 export interface RadioStore extends RadioSnapshot {
-  /** Like the others, it is in force at once; the promise tells whether it will outlive a restart, too. */
+  /** Tells whether the disk has taken it at once. */
   applySnapshot(snapshot: RadioSnapshot): Promise<boolean>;
-  /** How loud and when it plays, whatever the songs. */
+  /** How loud and when its songs play. It can't switch them on: whoever does that means those that are on their way. */
   applyConfig(config: RadioConfig): void;
   setEntryReady(id: string, entry: RadioIndexEntry): void;
-  setEntryMissing(id: string, facts?: Pick<RadioIndexEntry, 'wasRefused'>): void;
-  /** False when the disk doesn't answer. Never rejects. */
-  load(): Promise<boolean>;
-  /** False when the disk refuses. Never rejects. */
+  setEntryMissing(id: string, facts: Partial<Pick<RadioIndexEntry, 'path' | 'wasRefused'>>): void;
+  /** Completes when the disk has told what the run before has left, however long that takes. Never rejects. */
+  load(): Promise<void>;
+  /** Tells whether the disk has taken it. */
   persist(): Promise<boolean>;
   reset(): Promise<void>;
 }
 
-/** The programme that the radio plays. Screens find their selectors in `stores/radioStore`. */
-export const createRadioStore = (stored = new StoredSnapshot('@quenvaris_radio_state')) =>
+/** The programme that the radio plays. */
+export const createRadioStore = (stored = storedSnapshot(ACCOUNT_KEYS.RADIO_STATE)) =>
   create<RadioStore>()(
-    subscribeWithSelector((set, get) => ({
-      ...NO_PROGRAMME,
+    subscribeWithSelector((set, get) => {
+      /** Also of a programme that the disk hasn't told yet. */
+      const change = (make: (snapshot: RadioSnapshot) => RadioSnapshot) => {
+        set(make(get()));
+        void stored.change((snapshot) => make(snapshot ?? NO_PROGRAMME));
+      };
+      return {
+        ...NO_PROGRAMME,
 
-      applySnapshot({ version, config, audios, index }) {
-        set({ version, config, audios, index });
-        return get().persist();
-      },
+        applySnapshot({ version, config, audios, index }) {
+          set({ version, config, audios, index });
+          return get().persist();
+        },
 
-      applyConfig(config) {
-        set({ config });
-        void get().persist();
-      },
+        applyConfig: (config) =>
+          change((snapshot) => {
+            const enabled = config.enabled && snapshot.config?.enabled === true;
+            return { ...snapshot, config: { ...config, enabled } };
+          }),
 
-      setEntryReady(id, entry) {
-        const { index } = get();
-        set({ index: { ...index, [id]: { ...index[id], ...entry } } });
-        void get().persist();
-      },
+        setEntryReady: (id, entry) =>
+          change(({ index, ...programme }) => ({
+            ...programme,
+            index: { ...index, [id]: { ...index[id], ...entry } },
+          })),
 
-      setEntryMissing(id, facts) {
-        const { index } = get();
-        const entry = index[id];
-        if (entry) set({ index: { ...index, [id]: { ...entry, ...facts, state: 'missing' } } });
-        void get().persist();
-      },
+        setEntryMissing(id, facts) {
+          if (!get().index[id]) return;
+          change(({ index, ...programme }) => {
+            const entry = index[id];
+            const missing = entry && { [id]: { ...entry, ...facts, state: 'missing' as const } };
+            return { ...programme, index: { ...index, ...missing } };
+          });
+        },
 
-      async load() {
-        try {
+        async load() {
           const snapshot = await stored.read();
-          if (snapshot) {
-            set(snapshot);
-            log.info('radio state carregado', { version: snapshot.version });
-          }
-          return true;
-        } catch (error) {
-          log.warn('falha ao carregar radio state', { error: errorText(error) });
-          return false;
-        }
-      },
+          if (!snapshot) return;
+          set(snapshot);
+          log.info('radio state carregado', { version: snapshot.version });
+        },
 
-      async persist() {
-        try {
-          await stored.write(get());
-          return true;
-        } catch (error) {
-          log.warn('falha ao persistir radio state', { error: errorText(error) });
-          return false;
-        }
-      },
+        persist() {
+          const { version, config, audios, index } = get();
+          // A removed screen keeps not even an empty one.
+          return stored.set(config && { version, config, audios, index });
+        },
 
-      reset() {
-        set(NO_PROGRAMME);
-        return stored.remove();
-      },
-    })),
+        async reset() {
+          set(NO_PROGRAMME);
+          await stored.set(null);
+        },
+      };
+    }),
   );
 
 export type RadioStoreApi = ReturnType<typeof createRadioStore>;

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { typedGlobal } from '../../lib/typedGlobal';
 import { createMemoryDevice } from '../../platform/memory';
+import { installDebugFunctions } from '../../stores/remoteInput/debugFunctions';
+import { hiddenSequences } from '../../stores/remoteInput/hiddenSequences';
+import { useTVStore } from '../../stores/tv/tvStore';
 import { useComboProgress } from './comboProgress';
 import { InteractiveUis } from './interactiveUi';
 import { KeyStack } from './KeyStack';
-import { type HiddenActions, TVEventMonitor } from './TVEventMonitor';
+import { TVEventMonitor } from './TVEventMonitor';
 
 const KEYS: Record<string, string> = {
   U: 'up',
@@ -18,25 +22,18 @@ const KEYS: Record<string, string> = {
 let device = createMemoryDevice();
 let uis = new InteractiveUis();
 let monitor: TVEventMonitor;
-let done: (keyof HiddenActions)[] = [];
+let done: string[] = [];
 
 beforeEach(() => {
   vi.useFakeTimers();
   done = [];
   device = createMemoryDevice();
   uis = new InteractiveUis();
-  const note = (action: keyof HiddenActions) => () => void done.push(action);
-  monitor = new TVEventMonitor({
-    openSystemSettings: note('openSystemSettings'),
-    openSystemSettingsByTriplePress: note('openSystemSettingsByTriplePress'),
-    toggleDebugBar: note('toggleDebugBar'),
-    toggleMaintenance: note('toggleMaintenance'),
-    openNetworkSettings: note('openNetworkSettings'),
-    openUSBPlaylist: note('openUSBPlaylist'),
-    checkForUpdates: note('checkForUpdates'),
-    previousMedia: note('previousMedia'),
-    nextMedia: note('nextMedia'),
-  });
+  const sequences = hiddenSequences(useTVStore).map((sequence) => ({
+    ...sequence,
+    action: () => void done.push(sequence.id),
+  }));
+  monitor = new TVEventMonitor(sequences, () => void done.push('triple press'));
   const stack = new KeyStack(device);
   stack.start();
   stack.join(uis.keys, { isLast: true });
@@ -55,32 +52,32 @@ const type = (text: string) => {
   }
 };
 
-test.each<[string, (keyof HiddenActions)[]]>([
-  ['R D L U R D D L L U', ['openSystemSettings']],
-  ['U U L D U L', ['toggleDebugBar']],
-  ['U L D D R U R L', ['toggleMaintenance']],
-  ['L L L L L', ['openNetworkSettings']],
-  ['R U R D L D', ['openUSBPlaylist']],
-  ['R R R R R', ['checkForUpdates']],
-  ['U U U', ['previousMedia']],
-  ['D D D', ['nextMedia']],
+test.each<[string, string[]]>([
+  ['R D L U R D D L L U', ['system-settings']],
+  ['U U L D U L', ['debug-bar']],
+  ['U L D D R U R L', ['maintenance']],
+  ['L L L L L', ['network-modal']],
+  ['R U R D L D', ['usb-playlist']],
+  ['R R R R R', ['reinstall-app']],
+  ['U U U', ['previous-media']],
+  ['D D D', ['next-media']],
   // A pause that is too long, and one that isn't.
   ['L L L L 5100 L', []],
-  ['L L L L 4900 L', ['openNetworkSettings']],
+  ['L L L L 4900 L', ['network-modal']],
   ['R R 3100 R R R', []],
   // A wrong key ends the attempt, and isn't the first one of the next.
-  ['U U U L D U L', ['previousMedia']],
+  ['U U U L D U L', ['previous-media']],
   ['R R L R R R', []],
   ['R R S R R R', []],
-  ['L L S P L L L', ['openNetworkSettings']],
+  ['L L S P L L L', ['network-modal']],
   // A second completion at once is dropped; the first one never is.
-  ['L L L L L L L L L L', ['openNetworkSettings']],
-  ['L L L L L 2100 L L L L L', ['openNetworkSettings', 'openNetworkSettings']],
-  ['U U U U U U', ['previousMedia']],
+  ['L L L L L L L L L L', ['network-modal']],
+  ['L L L L L 2100 L L L L L', ['network-modal', 'network-modal']],
+  ['U U U U U U', ['previous-media']],
   // All three presses lie within two seconds of the first.
-  ['P 900 P 900 P', ['openSystemSettingsByTriplePress']],
+  ['P 900 P 900 P', ['triple press']],
   ['P 1500 P 1000 P', []],
-  ['D D P D', ['nextMedia']],
+  ['D D P D', ['next-media']],
 ])('%s', (keys, expected) => {
   type(keys);
   expect(done).toEqual(expected);
@@ -100,15 +97,19 @@ test('shows how far each sequence is, and forgets it after a while', () => {
   expect(shown()).toEqual([]);
 });
 
-test('plays the update sequence without keys', () => {
-  monitor.single.update.forceActivateSequence();
+test('a debugger plays the strict sequences without keys', () => {
+  installDebugFunctions(monitor);
+  const shown = () => useComboProgress.getState().combos.find(({ id }) => id === 'reinstall-app')?.progress;
+  typedGlobal.activateUpdateSequence?.();
   vi.advanceTimersByTime(400);
-  expect(monitor.single.update.clickCount).toBe(4);
+  expect(shown()).toBe(4);
   vi.advanceTimersByTime(100);
-  expect([done, monitor.single.update.clickCount]).toEqual([['checkForUpdates'], 0]);
-  monitor.single.update.forceActivateSequence();
+  expect([done, shown()]).toEqual([['reinstall-app'], 0]);
+  typedGlobal.activateUpdateSequence?.();
+  typedGlobal.activatePreviousMediaSequence?.();
+  typedGlobal.activateNextMediaSequence?.();
   vi.advanceTimersByTime(1000);
-  expect(done).toHaveLength(1);
+  expect(done).toEqual(['reinstall-app', 'previous-media', 'next-media']);
 });
 
 test('on a screen that uses the keys itself only the triple press works', () => {
@@ -126,5 +127,5 @@ test('on a screen that uses the keys itself only the triple press works', () => 
   type('DDD');
   leaveMenu();
   type('UUU');
-  expect(done).toEqual(['openSystemSettingsByTriplePress', 'previousMedia']);
+  expect(done).toEqual(['triple press', 'previous-media']);
 });

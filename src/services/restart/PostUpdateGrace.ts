@@ -9,12 +9,12 @@ const GRACE_PERIOD_MS = 180_000;
 export class PostUpdateGrace {
   private readonly sinceBoot = new Stopwatch();
 
-  get isActive(): boolean {
+  get isPostOTAGracePeriodActive(): boolean {
     return this.sinceBoot.isWithin(GRACE_PERIOD_MS);
   }
 
   /** Called at the start that an update has caused. */
-  start(): void {
+  markPostOTABoot(): void {
     this.sinceBoot.start();
     log.info('Post-OTA boot registrado para watchdog', { gracePeriodMs: GRACE_PERIOD_MS });
   }

@@ -7,15 +7,24 @@ import { getLogger } from '../logging/getLogger';
 import { safeReload } from '../safeReload';
 import { screen as theScreen, type Screen } from '../screen';
 import { isForeground } from '../supervision/appLifecycle';
-import { POST_RELOAD_KEY, RELOAD_TIME_KEY } from './reloadMarks';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 
 const log = getLogger('prepared-restart');
 
 const SHUTDOWN_LIMIT_MS = 10_000;
 const WAKE_UP_LIMIT_MS = 30_000;
+/** The screen is dark until the store has answered. */
+const MARKS_LIMIT_MS = 5_000;
 
 /** The screen was at rest, and the logic runs on. Any other failure came before. */
 export class RestartFailed extends Error {}
+
+/** Nothing restarts from behind something else: it is worth another try as soon as the player is back. */
+export class PlayerCovered extends Error {
+  constructor() {
+    super('O player está atrás de outra tela');
+  }
+}
 
 export interface RestartRequest {
   reason: string;
@@ -45,22 +54,17 @@ export class PreparedRestart {
 
   private async restart({ reason, source, insists, onTimeout }: RestartRequest): Promise<never> {
     // It would be refused, after the screen has come to rest for it.
-    if (!this.isInFront()) throw new Error('O player está atrás de outra tela');
+    if (!this.isInFront()) throw new PlayerCovered();
     try {
       await this.shutDown(onTimeout).catch((error: unknown) => {
         log.error('Falha no shutdown coordenado', { reason, error: errorText(error) });
         if (!insists) throw error;
       });
-      await guarded(log.warn, 'Falha ao marcar o reload para o próximo start', () =>
-        this.storage.setMany(
-          new Map([
-            [POST_RELOAD_KEY, 'true'],
-            [RELOAD_TIME_KEY, String(Date.now())],
-          ]),
-        ),
+      await guarded(log.error, '❌ PHASE 5 FAILED - key-value store write error', () =>
+        inTime(this.storage.setMany(marks()), MARKS_LIMIT_MS, undefined),
       );
       const refusal = await this.reload(reason, source, { force: true }).catch(errorText);
-      throw new RestartFailed(refusal);
+      throw refusal === 'covered' ? new PlayerCovered() : new RestartFailed(refusal);
     } catch (error) {
       await this.wakeUp();
       throw error;
@@ -78,12 +82,24 @@ export class PreparedRestart {
   private async wakeUp(): Promise<void> {
     log.warn('Nenhum reload aconteceu — retomando a tela');
     await guarded(log.warn, 'Falha ao remover marcas de reload', () =>
-      this.storage.removeMany([POST_RELOAD_KEY, RELOAD_TIME_KEY]),
+      inTime(
+        this.storage.removeMany([ACCOUNT_KEYS.POST_RELOAD, ACCOUNT_KEYS.LAST_RELOAD_TIMESTAMP]),
+        MARKS_LIMIT_MS,
+        undefined,
+      ),
     );
     await guarded(log.error, 'Falha ao retomar a tela', () =>
       inTime(this.screen.resumeAfterShutdown(), WAKE_UP_LIMIT_MS, undefined),
     );
   }
 }
+
+const marks = () =>
+  new Map([
+    [ACCOUNT_KEYS.POST_RELOAD, 'true'],
+    [ACCOUNT_KEYS.LAST_RELOAD_TIMESTAMP, String(Date.now())],
+    // However short this run was, nothing has ended it.
+    [ACCOUNT_KEYS.SHORT_LIVES, '0'],
+  ]);
 
 export const restartPrepared = new PreparedRestart().run;

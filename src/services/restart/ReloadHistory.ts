@@ -1,15 +1,19 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
+import { inTime } from '../../lib/inTime';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 
 const log = getLogger('safe-reload');
 
-export const RELOAD_HISTORY_KEY = '@quenvaris:reload_history';
-const RELOAD_TELEMETRY_KEY = '@quenvaris:last_reload_event';
+export const RELOAD_HISTORY_KEY = ACCOUNT_KEYS.RELOAD_HISTORY;
+const RELOAD_TELEMETRY_KEY = ACCOUNT_KEYS.LAST_RELOAD_EVENT;
 const STABILITY_GRACE_MS = 120_000;
+/** Each restart waits for it. */
+const READ_LIMIT_MS = 5_000;
 export const RELOAD_WINDOW_MS = 600_000;
 export const MAX_RELOADS = 3;
 
@@ -51,7 +55,7 @@ export class ReloadHistory {
 
   readonly read = async (): Promise<number[]> => {
     const text = await guarded(log.debug, 'Histórico de reload ilegível', () =>
-      this.storage.get(RELOAD_HISTORY_KEY),
+      inTime(this.storage.get(RELOAD_HISTORY_KEY), READ_LIMIT_MS, null),
     );
     const stored = text ? safeJsonParse(text, []) : [];
     return Array.isArray(stored) ? stored.filter((at) => typeof at === 'number') : [];

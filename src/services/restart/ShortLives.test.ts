@@ -70,10 +70,14 @@ test('a screen without an account begins at its menu when its own picture ends t
   expect(tv.text).toContain('Modo local');
 });
 
-test('a page goes without its pictures for a while when one of them ends the process', async () => {
+const showPage = async () => {
   tv.server.shop.choosePage('promotion');
   tv.server.send(tv.state.tvId, { type: 'config_mode_changed', data: { newMode: 'editor' } });
   await tv.pass(10 * SECOND);
+};
+
+test('a page goes without its pictures for a while when one of them ends the process', async () => {
+  await showPage();
   tv.deadlyPicture = tv.shown[0] ?? '';
   await tv.restart();
   await tv.pass(9 * MINUTE);
@@ -82,6 +86,29 @@ test('a page goes without its pictures for a while when one of them ends the pro
   // It may have been the power.
   tv.deadlyPicture = null;
   await tv.pass(7 * MINUTE);
+  expect(tv.shown).toHaveLength(3);
+});
+
+test('when the power has flickered, the pictures of a page come after minutes, one by one', async () => {
+  await showPage();
+  for (let flicker = 0; flicker < 3; flicker += 1) await tv.restart();
+  expect(tv.shown).toEqual([]);
+  await tv.pass(3 * MINUTE - 10 * SECOND);
+  expect(tv.shown).toHaveLength(1);
+  await tv.pass(10 * SECOND);
+  expect(tv.shown).toHaveLength(3);
+});
+
+test('restarts that the player has prepared are no short lives', async () => {
+  await showPage();
+  await tv.restart();
+  for (let update = 0; update < 3; update += 1) {
+    const { restartPrepared } = await import('./PreparedRestart');
+    const request = { reason: 'update', source: 'test', insists: true, onTimeout: () => undefined };
+    void restartPrepared(request).catch(() => undefined);
+    await tv.pass(20 * SECOND);
+  }
+  expect(tv.reloads).toBe(3);
   expect(tv.shown).toHaveLength(3);
 });
 

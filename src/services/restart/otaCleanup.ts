@@ -33,7 +33,13 @@ export async function performOTACleanup(
   const failed = results.filter(({ success }) => !success);
   const failedModules = failed.map(({ module }) => module);
   if (failed.length > 0) {
-    log.warn('⚠️ Some modules failed to cleanup', { failed, totalCount: results.length, totalDurationMs });
+    log.warn('⚠️ Some modules failed to cleanup', {
+      successCount: results.length - failed.length,
+      totalCount: results.length,
+      failedModules,
+      errors: failed.map(({ error }) => error),
+      totalDurationMs,
+    });
   } else log.info('✅ OTA cleanup complete', { modulesCleanedUp: results.length, totalDurationMs });
   return { success: failed.length === 0, totalDurationMs, results, failedModules };
 }

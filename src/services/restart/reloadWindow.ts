@@ -18,12 +18,21 @@ export function localDateKey(date: Date): string {
 /** Names the night: there is one restart for each. */
 export const windowKeyFor = localDateKey;
 
-export function isInReloadWindow(date: Date, { reloadWindowStart, reloadWindowEnd }: ReloadWindow): boolean {
-  // Both ends as moments: in the night in which the clock skips the window, it comes right after the gap.
-  const at = (hours: number) =>
-    new Date(date.getFullYear(), date.getMonth(), date.getDate(), 0, hours * 60).getTime();
-  const now = date.getTime();
-  return now >= at(reloadWindowStart) && now < at(reloadWindowEnd);
+export function isInReloadWindow(date: Date, window: ReloadWindow): boolean {
+  const { start, end } = windowOf(date, window);
+  return date >= start && date < end;
+}
+
+/** Whether all of the last day's window lay between the two. */
+export function hasMissedWindow(left: Date, returned: Date, window: ReloadWindow): boolean {
+  const { start, end } = windowOf(returned, window);
+  return left < start && returned >= end;
+}
+
+/** As moments: in the night in which the clock skips the window, it comes right after the gap. */
+function windowOf(date: Date, { reloadWindowStart, reloadWindowEnd }: ReloadWindow) {
+  const at = (hours: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate(), 0, hours * 60);
+  return { start: at(reloadWindowStart), end: at(reloadWindowEnd) };
 }
 
 export interface ReloadFacts {

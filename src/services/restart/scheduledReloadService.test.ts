@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { current } from '../../platform/current';
 import { createMemoryDevice } from '../../platform/memory';
 import { UpdateCoordinator } from './updateCoordinator';
 import { ScheduledReloadService } from './scheduledReloadService';
@@ -106,6 +107,36 @@ test('a night that cannot be remembered has no restart, or it would have one aft
   await service.trigger();
   expect(restart).not.toHaveBeenCalled();
 });
+
+test('a store that never answers does not keep the next restarts away', async () => {
+  const { service, lock } = await start(at(5, 3, 0));
+  device.storage.hang('setMany');
+  void service.trigger();
+  await pass(1 / 6);
+  expect(lock.holder()).toBeNull();
+  device.storage.heal();
+  await pass(1);
+  void service.trigger();
+  await pass(0);
+  expect(restart).toHaveBeenCalledOnce();
+});
+
+test.each<[string, left: Date, returned: Date, restarts: number]>([
+  ['through the window', at(4, 22, 0), at(5, 7, 0), 1],
+  ['for a week', at(1, 22, 0), at(8, 2, 0), 0],
+  ['through a part of it', at(4, 22, 0), at(5, 3, 10), 0],
+  ['in the evening', at(5, 18, 0), at(5, 23, 0), 0],
+])(
+  'a television that was off %s restarts as it wakes, or when its night comes',
+  async (_, left, returned, restarts) => {
+    await start(left);
+    current.applicationState.change('background');
+    vi.setSystemTime(returned);
+    current.applicationState.change('active');
+    await pass(0);
+    expect(restart).toHaveBeenCalledTimes(restarts);
+  },
+);
 
 test('the window comes once, and whole, also in the nights in which the clock is changed in it', () => {
   vi.stubEnv('TZ', 'Europe/Helsinki');

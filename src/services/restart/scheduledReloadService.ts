@@ -1,28 +1,40 @@
 /** Restarts the logic once a night, which gives its memory back, and does it between two items. */
 import { errorText } from '../../lib/errorText';
+import { failAfter } from '../../lib/failAfter';
 import { guarded } from '../../lib/guarded';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { acquireUpdateLock, releaseUpdateLock } from './updateCoordinator';
 import { isSomebodyChoosing } from '../remoteControl/isSomebodyChoosing';
 import { screen } from '../screen';
 import { getCurrentTime } from '../serverClock';
 import { RestartFailed, restartPrepared } from './PreparedRestart';
-import { fractionalHour, isInReloadWindow, shouldPendReload, windowKeyFor } from './reloadWindow';
+import {
+  fractionalHour,
+  hasMissedWindow,
+  isInReloadWindow,
+  shouldPendReload,
+  windowKeyFor,
+} from './reloadWindow';
 import { useScheduledReloadStore } from './scheduledReloadState';
+import type { AppLifecycleEvent } from '../supervision/appLifecycle';
 import { getUpdateStatus, OTA_HARD_DISABLED } from '../updates/updateStatus';
 
 const log = getLogger('scheduled-reload');
 
-export const SCHEDULED_RELOAD_DONE_KEY = '@quenvaris:scheduled_reload_done_window';
+export const SCHEDULED_RELOAD_DONE_KEY = ACCOUNT_KEYS.SCHEDULED_RELOAD_DONE;
 /** For whoever looks at the storage. */
-const REASON_KEY = '@quenvaris:scheduled_reload_reason';
+const REASON_KEY = ACCOUNT_KEYS.SCHEDULED_RELOAD_REASON;
 const REASON = 'scheduled_memory_reset';
+const MARKS_LIMIT_MS = 10_000;
 
 export class ScheduledReloadService {
   private readonly sincePending = new Stopwatch();
   private isTriggering = false;
+  /** When the player went behind something else, or to sleep with its television. */
+  private leftAt: Date | null = null;
 
   constructor(
     private readonly storage: KeyValueStore = device.storage,
@@ -67,6 +79,25 @@ export class ScheduledReloadService {
     }
   }
 
+  /**
+   * A television that is switched off every night never sees the window. It makes up for it as it wakes, while the picture
+   * is only just coming on.
+   */
+  readonly followLifecycle = ({ phase, prevState }: AppLifecycleEvent): void => {
+    const now = new Date(this.now());
+    // A start behind the home screen is as good as a restart, and its clock may not be set yet.
+    if (phase === 'background') this.leftAt = prevState === 'active' ? now : null;
+    if (phase !== 'foreground' || !this.leftAt) return;
+    const state = this.state.getState();
+    const hasMissed = hasMissedWindow(this.leftAt, now, state);
+    this.leftAt = null;
+    if (OTA_HARD_DISABLED || !state.isEnabled || !hasMissed) return;
+    if (state.lastCompletedWindowKey === windowKeyFor(now)) return;
+    log.info('[SCHEDULED-RELOAD] Window slept through - reloading now');
+    this.markReloadPending();
+    if (this.shouldTrigger()) void this.trigger();
+  };
+
   readonly markReloadPending = (): void => {
     if (this.state.getState().isPendingReload) return;
     log.info('[SCHEDULED-RELOAD] Marked as pending');
@@ -102,11 +133,14 @@ export class ScheduledReloadService {
     this.state.setState({ reloadReason: 'scheduled_reload' });
     try {
       // Before the restart: a night that the next start doesn't know of would have another one, and another.
-      await this.storage.setMany(
-        new Map([
-          [SCHEDULED_RELOAD_DONE_KEY, windowKeyFor(new Date(this.now()))],
-          [REASON_KEY, REASON],
-        ]),
+      const marks = new Map([
+        [SCHEDULED_RELOAD_DONE_KEY, windowKeyFor(new Date(this.now()))],
+        [REASON_KEY, REASON],
+      ]);
+      await failAfter(
+        this.storage.setMany(marks),
+        MARKS_LIMIT_MS,
+        () => new Error('O armazenamento não responde'),
       );
       await this.restart({
         reason: REASON,

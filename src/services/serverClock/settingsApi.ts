@@ -9,6 +9,8 @@ import { getLogger } from '../logging/getLogger';
 const log = getLogger('settings');
 
 const REQUEST_LIMIT_MS = 10_000;
+/** The answer tells the time twice. */
+const LARGEST_DIFFERENCE_MS = 60_000;
 
 const serverTimeSchema = v.pipe(
   ServerTimeResponseSchema,
@@ -23,6 +25,15 @@ const serverTimeSchema = v.pipe(
     v.check(
       ({ timestamp }) => timestamp > 1_000_000_000_000,
       'timestamp must be a valid Unix timestamp in milliseconds (> 1000000000000)',
+    ),
+    ['timestamp'],
+  ),
+  v.forward(
+    // In a wrong unit, it would end every campaign. A text that the device can't read proves nothing.
+    v.check(
+      ({ serverTimeUtc, timestamp }) =>
+        !(Math.abs(Date.parse(serverTimeUtc) - timestamp) > LARGEST_DIFFERENCE_MS),
+      'timestamp must be the same time as serverTimeUtc',
     ),
     ['timestamp'],
   ),
@@ -51,7 +62,12 @@ export class SettingsApi {
       log.info('Server time fetched successfully', { timestamp: checked.output.timestamp });
       return checked.output;
     } catch (error) {
-      log.error('Failed to fetch server time', { error: errorText(error) });
+      const text = errorText(error);
+      if (/request aborted/i.test(text)) {
+        log.error('Server time request timeout', { timeoutMs: REQUEST_LIMIT_MS });
+        throw new Error('Server time request timeout', { cause: error });
+      }
+      log.error('Failed to fetch server time', { error: text });
       throw error;
     }
   }

@@ -17,8 +17,8 @@ export interface Gain {
 }
 
 /**
- * Gives every film its gain, whoever has sent it. The radio has none: its volume is its programme's, and the dashboard's
- * mute is for films.
+ * Gives every film its gain, also those that phones have sent; a stick's play as they are. The radio has none: its
+ * volume is its programme's, and the dashboard's mute is for films.
  */
 export class SoundMix {
   private settings: SoundSettings = { muted: false, volume: 1, duckFactor: 1 };

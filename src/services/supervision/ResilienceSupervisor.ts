@@ -7,8 +7,10 @@ import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { evaluateReloadHistory } from '../restart/ReloadHistory';
 import type { UpdateFlow } from '../restart/updateCoordinator';
+import { isSafeModeActive } from './recovery/safeMode';
 
 const log = getLogger('resilience');
 
@@ -16,7 +18,7 @@ export const RECOVERY_COALESCE_MS = 8_000;
 /** Offline, or behind another application, an update may never come. */
 const UPDATE_LIMIT_MS = 60_000;
 const DAY_MS = 86_400_000;
-const HARMLESS_KEY = '@quenvaris:harmless_failures';
+const HARMLESS_KEY = ACCOUNT_KEYS.HARMLESS_FAILURES;
 const MOST_REMEMBERED = 50;
 /** Times, sizes, ids and addresses in a message don't make it another failure. */
 const VARYING = /\S*[\d/]\S*/g;
@@ -80,8 +82,9 @@ export class ResilienceSupervisor {
     this.recovering = true;
     this.sinceAction.start();
     try {
-      if (!fatal && (await this.wasTriedToday(detail))) {
-        log.warn('Falha não fatal repetida: apenas registrada', { kind, detail });
+      // In safe mode restarts have shown that they don't help, and the screen goes on playing with less.
+      if ((!fatal || isSafeModeActive()) && (await this.wasTriedToday(detail))) {
+        log.warn('Falha repetida: apenas registrada', { kind, detail });
         this.sinceAction.reset();
       } else await this.recover(operations, { kind, detail, fatal });
     } catch (error) {

@@ -3,12 +3,14 @@ import { guarded } from '../../lib/guarded';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
+import { serverClock, type ServerClock } from '../serverClock';
 import { isForeground } from './appLifecycle';
 import { nativeBeat } from './nativeWatchdogBridge';
 
 const log = getLogger('app-heartbeat');
 
-const HEARTBEAT_KEY = '@quenvaris:app_heartbeat_ts';
+const HEARTBEAT_KEY = ACCOUNT_KEYS.APP_HEARTBEAT;
 const SHORTEST_PAUSE_MS = 20_000;
 
 export interface BootStaleness {
@@ -18,12 +20,18 @@ export interface BootStaleness {
 
 const sinceWrite = new Stopwatch();
 
-/** To be called as often as one likes: flash wears out, and isn't written each time. */
-export function persistHeartbeat(time = Date.now(), storage: KeyValueStore = device.storage): void {
+/**
+ * To be called as often as one likes: flash wears out, and isn't written each time. The next start may have another
+ * date, so it is the server's time that is kept.
+ */
+export function persistHeartbeat(
+  storage: KeyValueStore = device.storage,
+  clock: Pick<ServerClock, 'now'> = serverClock,
+): void {
   if (sinceWrite.isWithin(SHORTEST_PAUSE_MS)) return;
   sinceWrite.start();
-  void guarded(log.debug, 'Falha ao gravar heartbeat', () => storage.set(HEARTBEAT_KEY, String(time)));
-  nativeBeat(time, isForeground());
+  void guarded(log.debug, 'Falha ao gravar heartbeat', () => storage.set(HEARTBEAT_KEY, String(clock.now())));
+  nativeBeat(Date.now(), isForeground());
 }
 
 export async function readLastHeartbeat(storage: KeyValueStore = device.storage): Promise<number | null> {
@@ -34,11 +42,12 @@ export async function readLastHeartbeat(storage: KeyValueStore = device.storage)
 
 /** To be read before this run beats. */
 export async function readBootStaleness(
-  now = Date.now(),
   storage: KeyValueStore = device.storage,
+  clock: Pick<ServerClock, 'now' | 'loaded'> = serverClock,
 ): Promise<BootStaleness> {
+  await clock.loaded;
   const last = await readLastHeartbeat(storage);
   return last === null
     ? { hadPrevious: false, stalenessMs: 0 }
-    : { hadPrevious: true, stalenessMs: Math.max(now - last, 0) };
+    : { hadPrevious: true, stalenessMs: Math.max(clock.now() - last, 0) };
 }

@@ -39,7 +39,7 @@ export class AppLifecycleManager {
   private readonly inBackground = new Stopwatch();
   private stopSustained: () => void = nothing;
   /** In uptime. */
-  private expectedUntil = -Infinity;
+  private expectedBackgroundUntil = -Infinity;
   private stopExpected: () => void = nothing;
   /** What a subscriber that joins in the middle of a stay in the background has missed. */
   private lastEvent: AppLifecycleEvent | null = null;
@@ -72,8 +72,8 @@ export class AppLifecycleManager {
   /** To be called before the player is left on purpose. Never shortens what was said before. */
   readonly markIntentionalSystemActivity = (durationMs = DEFAULT_EXPECTED_BACKGROUND_WINDOW_MS): void => {
     const until = uptimeMs() + durationMs;
-    if (until > this.expectedUntil) {
-      this.expectedUntil = until;
+    if (until > this.expectedBackgroundUntil) {
+      this.expectedBackgroundUntil = until;
       log.info('expected background window marked', { durationMs, untilTimestamp: Date.now() + durationMs });
     }
     this.awaitEndOfExpected();
@@ -81,9 +81,9 @@ export class AppLifecycleManager {
 
   /** For a trip that came to nothing; one that ends needs no word. */
   readonly clearIntentionalSystemActivity = (): void => {
-    if (this.expectedUntil === -Infinity) return;
+    if (this.expectedBackgroundUntil === -Infinity) return;
     this.stopExpected();
-    this.expectedUntil = -Infinity;
+    this.expectedBackgroundUntil = -Infinity;
     log.debug('expected background window cleared');
     const { lastEvent } = this;
     // Whoever let the absence pass must hear that it is none any more, also one that was announced in the middle of it.
@@ -91,11 +91,11 @@ export class AppLifecycleManager {
   };
 
   /** The player was left on purpose, or is about to be. */
-  readonly isExpectedBackground = (): boolean => uptimeMs() < this.expectedUntil;
+  readonly isExpectedBackground = (): boolean => uptimeMs() < this.expectedBackgroundUntil;
 
   private awaitEndOfExpected(longestMs = Infinity): void {
     this.stopExpected();
-    const leftMs = this.expectedUntil - uptimeMs();
+    const leftMs = this.expectedBackgroundUntil - uptimeMs();
     if (leftMs <= 0) return;
     this.stopExpected = this.timers.after(Math.min(leftMs, longestMs), this.clearIntentionalSystemActivity);
   }
@@ -104,13 +104,13 @@ export class AppLifecycleManager {
     if (this.isStarted) return;
     this.isStarted = true;
     this.currentState = this.application.current;
-    this.application.subscribe((state) => this.change(state));
+    this.application.subscribe((state) => this.handleNativeChange(state));
     log.info('AppLifecycle iniciado (listener nativo único)', { initialState: this.currentState });
     // The system can start the application behind another one, and reports no change then.
     if (isBackground(this.currentState)) this.enterBackground(this.currentState);
   }
 
-  private change(state: ApplicationStateName): void {
+  private handleNativeChange(state: ApplicationStateName): void {
     const prevState = this.currentState;
     if (state === prevState) return;
     this.currentState = state;

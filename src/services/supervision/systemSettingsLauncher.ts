@@ -27,15 +27,17 @@ const LAUNCH_FLAGS = 0x14200000;
  * Settles once the player has left for a screen of the system, and rejects when there is no such screen. The system
  * itself answers when the visit ends, which may be tomorrow.
  */
-export async function leaveFor(visit: () => Promise<void>): Promise<void> {
+export async function leaveFor(action: string, { flags = 0, intents = device.intents } = {}): Promise<void> {
   let stopListening = () => undefined as void;
   const left = new Promise<void>((resolve) => {
     stopListening = subscribeAppLifecycle(({ phase }) => {
       if (phase !== 'foreground') resolve();
     });
   });
+  // The system can lose the end of a visit, and then refuses all later ones in this way.
+  const visit = intents.startActivity(action, { flags }).catch(() => intents.sendIntent(action));
   try {
-    await Promise.race([visit(), left]);
+    await Promise.race([visit, left]);
   } finally {
     stopListening();
   }
@@ -58,7 +60,7 @@ async function openFirst(): Promise<boolean> {
       (message, context) => log.info(message, { ...context, action }),
       'Intent action failed, trying next',
       async () => {
-        await leaveFor(() => device.intents.startActivity(action, { flags: LAUNCH_FLAGS }));
+        await leaveFor(action, { flags: LAUNCH_FLAGS });
         return true;
       },
     );

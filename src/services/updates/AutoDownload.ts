@@ -1,3 +1,4 @@
+import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 import type { UpdateService } from './updateService';
@@ -10,8 +11,12 @@ const AUTO_DL_MAX_DELAY_MS = 300_000;
 const MOST_RETRIES = 10;
 
 /** Spread, so that a shop's screens don't all ask at once. */
-const downloadBackoffMs = (retries: number, random = Math.random()): number =>
-  Math.min(AUTO_DL_MAX_DELAY_MS, Math.floor(AUTO_DL_BASE_DELAY_MS * 2 ** retries * (0.8 + 0.4 * random)));
+const downloadBackoffMs = (retries: number): number =>
+  computeBackoffDelay({
+    attempt: retries + 1,
+    baseMs: AUTO_DL_BASE_DELAY_MS * (0.8 + 0.4 * Math.random()),
+    maxMs: AUTO_DL_MAX_DELAY_MS,
+  });
 
 /** Downloads an offered update by itself, and after a failure again, with growing pauses. */
 export class AutoDownload {

@@ -4,10 +4,11 @@ import { guarded } from '../../lib/guarded';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { DEVICE_KEYS } from '../persistence/storedKeys';
 
 const log = getLogger('update-circuit-breaker');
 
-const STORAGE_KEY = '@quenvaris/circuit_breaker_state';
+const STORAGE_KEY = DEVICE_KEYS.UPDATE_CIRCUIT_BREAKER;
 
 const Time = v.number();
 const Count = v.pipe(v.number(), v.integer(), v.minValue(0));

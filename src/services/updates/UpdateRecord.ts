@@ -4,14 +4,15 @@ import { guarded } from '../../lib/guarded';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { DEVICE_KEYS } from '../persistence/storedKeys';
 
 const log = getLogger('update-manager');
 
 export const STORAGE_KEYS = {
-  APPLIED_UPDATES: '@quenvaris/applied_updates',
-  PENDING_APPLY_UPDATE_ID: '@quenvaris/pending_apply_update_id',
-  LAST_UPDATE_STATUS: '@quenvaris/last_update_status',
-  REFUSED_UPDATE_ID: '@quenvaris/refused_update_id',
+  APPLIED_UPDATES: DEVICE_KEYS.APPLIED_UPDATES,
+  PENDING_APPLY_UPDATE_ID: DEVICE_KEYS.PENDING_APPLY_UPDATE_ID,
+  LAST_UPDATE_STATUS: DEVICE_KEYS.LAST_UPDATE_STATUS,
+  REFUSED_UPDATE_ID: DEVICE_KEYS.REFUSED_UPDATE_ID,
 } as const;
 
 const { APPLIED_UPDATES, PENDING_APPLY_UPDATE_ID, LAST_UPDATE_STATUS, REFUSED_UPDATE_ID } = STORAGE_KEYS;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Television } from '../../stores/tv/testing/Television';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -32,6 +33,24 @@ test('new logic waits for whoever answers what a new television is for', async (
   await tv.pass(4 * 60_000);
   expect(tv.device.updater.updateId).toBe('newer');
   expect(tv.showsGoodCode).toBe(true);
+});
+
+test('a television that is switched off at night makes up for its restart in the morning, once', async () => {
+  const sleepUntilMorning = async () => {
+    tv.device.intents.refusesReturn = true;
+    tv.device.applicationState.change('background');
+    vi.setSystemTime(Date.now() + 7 * HOUR);
+    tv.device.applicationState.change('active');
+    await tv.pass(60_000);
+  };
+  tv.loseNetwork();
+  await sleepUntilMorning();
+  expect(tv.reloads).toBe(1);
+  expect(tv.shown).toHaveLength(1);
+  // Each film of a screen without a connection would take it for the first after a restart.
+  expect(tv.device.storage.entries.has(ACCOUNT_KEYS.POST_RELOAD)).toBe(false);
+  await sleepUntilMorning();
+  expect(tv.reloads).toBe(1);
 });
 
 test('a restart that never comes leaves a screen that plays and is connected', async () => {

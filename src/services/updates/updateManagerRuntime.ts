@@ -255,8 +255,8 @@ export class UpdateManagerRuntime {
     const { allowed, waitTime } = await this.breaker.canExecute();
     if (!allowed) return this.scheduleAutoApply(waitTime);
     const outcome = await this.service.applyUpdate();
-    // The flow that came first ends soon. A restart that failed would most likely fail again, and each attempt costs
-    // the shop a dark screen: the update comes with the next restart.
+    // What came first ends. A restart that failed would most likely fail again, and each attempt costs the shop a dark
+    // screen: the update comes with the next restart.
     if (outcome === 'postponed') this.scheduleAutoApply();
     else if (outcome === 'failed') await this.breaker.onFailure('o reload não aconteceu');
   }

@@ -11,7 +11,7 @@ import { getManifestCreatedAt, getUpdateReason } from './manifestFacts';
 import { getNetworkReachability, isReachableForDownload } from './networkReachability';
 import { isOtaRedundantWithEmbedded } from './otaRedundancy';
 import { pausingVideos } from './pausingVideos';
-import { restartPrepared } from '../restart/PreparedRestart';
+import { PlayerCovered, restartPrepared } from '../restart/PreparedRestart';
 import { UpdateRecord } from './UpdateRecord';
 import { useUpdateManagerStore, type UpdateStatusStore } from './updateStatus';
 
@@ -22,7 +22,10 @@ const LAST_LOOK_LIMIT_MS = 5000;
 const OFFLINE_TEXT = 'Sem conexão com a internet. Verifique sua conexão e tente novamente.';
 const NO_INTERNET_TEXT = 'Conectado à rede, mas sem acesso à internet. Verifique sua conexão.';
 
-/** How an apply ended, since the logic still runs: there was nothing to apply, another flow came first, or it failed. */
+/**
+ * How an apply ended, since the logic still runs: there was nothing to apply, something else came first (another flow, or
+ * what lies in front of the player), or it failed.
+ */
 export type ApplyOutcome = 'none' | 'postponed' | 'failed';
 
 interface Dependencies {
@@ -207,10 +210,17 @@ export class UpdateService {
     log.info('Baixando atualização — vídeo pausado');
     this.status.setState({ isDownloading: true, updateError: null, downloadProgress: 0 });
     try {
-      const { isNew } = await pausingVideos(this.owner, () => this.platform.updater.fetch());
-      if (isNew) {
+      const update = await pausingVideos(this.owner, () => this.platform.updater.fetch());
+      if (update.isNew) {
         log.info('Update downloaded successfully');
-        this.status.setState({ isUpdatePending: true, isUpdateAvailable: false, downloadProgress: 100 });
+        const { id } = update.manifest;
+        this.status.setState({
+          isUpdatePending: true,
+          isUpdateAvailable: false,
+          downloadProgress: 100,
+          // By its name the next start knows what became of it.
+          ...(id && { availableVersion: id }),
+        });
       } else {
         log.info('Oferta sem update para baixar — o próximo check decide');
         this.dropOffer();
@@ -263,7 +273,7 @@ export class UpdateService {
     } catch (error) {
       this.fail('Error applying update', error);
       await this.record.failApply();
-      return 'failed';
+      return error instanceof PlayerCovered ? 'postponed' : 'failed';
     } finally {
       this.lock.release('ota');
       this.status.setState({ isApplying: false });

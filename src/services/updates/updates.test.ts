@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { current } from '../../platform/current';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
 import { localUploadSession } from '../localUpload/localUploadSession';
 import { PendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
@@ -7,7 +8,7 @@ import { ReloadHistory } from '../restart/ReloadHistory';
 import { UpdateCoordinator } from '../restart/updateCoordinator';
 import { SafeReload } from '../safeReload';
 import { PreparedRestart } from '../restart/PreparedRestart';
-import { POST_RELOAD_KEY } from '../restart/reloadMarks';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { UpdateCircuitBreaker } from './UpdateCircuitBreaker';
 import { UpdateManagerRuntime } from './updateManagerRuntime';
 import { STORAGE_KEYS, UpdateRecord } from './UpdateRecord';
@@ -77,7 +78,7 @@ test('an update is downloaded, waits for the end of the item, and is known by th
   await pass(0);
   expect(owner.prepareForReload).toHaveBeenCalledOnce();
   expect(device.updater.reloads).toBe(1);
-  expect(device.storage.entries.get(POST_RELOAD_KEY)).toBe('true');
+  expect(device.storage.entries.get(ACCOUNT_KEYS.POST_RELOAD)).toBe('true');
 
   const next = restart({ runsUpdate: true });
   await pass(120_000);
@@ -131,6 +132,24 @@ test('an update that waits for the restart keeps its name when the server offers
   expect(device.storage.entries.get(STORAGE_KEYS.LAST_UPDATE_STATUS)).toBe('applied');
 });
 
+test('an update that the server replaces while it is on its way is known by its own name', async () => {
+  device.updater.offer = OFFER;
+  const check = device.updater.check.bind(device.updater);
+  vi.spyOn(device.updater, 'check').mockImplementation(async () => {
+    const answer = await check();
+    device.updater.offer = { ...OFFER, id: 'the-next-one' };
+    return answer;
+  });
+  const { coordinator } = start();
+  await pass(10_000);
+  coordinator.tryFlushAtBoundary();
+  await pass(0);
+  restart({ runsUpdate: true });
+  await pass(0);
+  expect(device.updater.updateId).toBe('the-next-one');
+  expect(device.storage.entries.get(STORAGE_KEYS.LAST_UPDATE_STATUS)).toBe('applied');
+});
+
 test('an update that the server withholds for a moment costs no restart, and comes when it is there', async () => {
   Object.assign(device.updater, { offer: OFFER, isWithheld: true });
   const { status, coordinator } = start();
@@ -152,6 +171,33 @@ test('the picture does not wait long for a server that leaves the last look unan
   expect(device.updater.reloads).toBe(1);
 });
 
+test('an update whose restart something came in front of is applied after that', async () => {
+  device.updater.offer = OFFER;
+  const { owner, coordinator } = start();
+  owner.prepareForReload.mockImplementationOnce(async () => {
+    current.applicationState.change('background');
+    return undefined;
+  });
+  await pass(10_000);
+  coordinator.tryFlushAtBoundary();
+  await pass(0);
+  expect(owner.resumeAfterShutdown).toHaveBeenCalledOnce();
+  expect(device.updater.reloads).toBe(0);
+  current.applicationState.change('active');
+  await pass(100_000);
+  expect(device.updater.reloads).toBe(1);
+});
+
+test('a store that never answers keeps the screen dark for seconds, and no restart away', async () => {
+  device.updater.offer = OFFER;
+  const { coordinator } = start();
+  await pass(10_000);
+  device.storage.hang('setMany', { only: new RegExp(ACCOUNT_KEYS.POST_RELOAD) });
+  coordinator.tryFlushAtBoundary();
+  await pass(15_000);
+  expect(device.updater.reloads).toBe(1);
+});
+
 test('a restart that never comes is taken back, and the update stays for the next one', async () => {
   device.updater.offer = OFFER;
   const { owner, lock, status, service, coordinator } = start();
@@ -163,7 +209,7 @@ test('a restart that never comes is taken back, and the update stays for the nex
   expect(owner.resumeAfterShutdown).toHaveBeenCalledOnce();
   expect(status.getState()).toMatchObject({ isApplying: false, isUpdatePending: true });
   expect(lock.holder()).toBeNull();
-  expect(device.storage.entries.has(POST_RELOAD_KEY)).toBe(false);
+  expect(device.storage.entries.has(ACCOUNT_KEYS.POST_RELOAD)).toBe(false);
   // Every further attempt would darken the screen again.
   await pass(3_600_000);
   expect(device.updater.reloads).toBe(1);

@@ -1,13 +1,10 @@
 import * as v from 'valibot';
 
-import { guarded } from '../../lib/guarded';
-import { InTurn } from '../../lib/InTurn';
-import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { StoredFact, textUnder } from '../persistence/StoredFact';
+import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import { toUSBMediaFile, USB_MAX_MEDIAS, type USBMediaFile } from './usbMediaTypes';
-
-const KEY = '@quenvaris:usb_playlist';
 
 const log = getLogger('usb-playlist-store');
 
@@ -43,24 +40,9 @@ export const toPlaylistRecord = (playlist: readonly USBMediaFile[], stick: strin
 export const playlistOn = (record: USBPlaylistRecord, stick: string): USBMediaFile[] =>
   record.map(({ place, ...file }) => toUSBMediaFile({ ...file, path: stick + place }));
 
-/** What plays from a stick, for the next start and for the stick's return. Its calls never reject. */
-export class StoredUSBPlaylist {
-  private readonly turns = new InTurn();
-
-  constructor(private readonly storage: KeyValueStore = device.storage) {}
-
-  async read(): Promise<USBPlaylistRecord | null> {
-    const text = await guarded(log.error, 'Falha ao ler a playlist USB', () =>
-      this.turns.run(() => this.storage.get(KEY)),
-    );
-    return text ? safeJsonParse(text, null, RecordSchema) : null;
-  }
-
-  async write(record: USBPlaylistRecord | null): Promise<void> {
-    await guarded(log.error, 'Falha ao guardar a playlist USB', () =>
-      this.turns.run(() =>
-        record ? this.storage.set(KEY, JSON.stringify(record)) : this.storage.remove(KEY),
-      ),
-    );
-  }
-}
+/** What plays from a stick, for the next start and for the stick's return. */
+export const storedUSBPlaylist = new StoredFact<USBPlaylistRecord>(textUnder(ACCOUNT_KEYS.USB_PLAYLIST), {
+  parse: (text) => safeJsonParse(text, null, RecordSchema),
+  onUnread: (context) => log.error('Falha ao ler a playlist USB', context),
+  onUnwritten: (context) => log.error('Falha ao guardar a playlist USB', context),
+});

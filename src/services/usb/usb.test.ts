@@ -27,6 +27,11 @@ test('a file keeps its id, and its address leads to it whatever its name', () =>
   for (const path of ['/usb/Oferta #1.jpg', '/usb/50% off?.jpg', '/usb/Água.jpg']) {
     expect(decodeURIComponent(new URL(fileAddressOf(path)).pathname)).toBe(path);
   }
+  // It can't be reached, and must not keep the others away.
+  expect(['\uD83Ca\uDF55.jpg', '🍕.jpg'].map(fileAddressOf)).toEqual([
+    'file://%EF%BF%BDa%EF%BF%BD.jpg',
+    'file://%F0%9F%8D%95.jpg',
+  ]);
 });
 
 test('the list of sticks names each once, and knows whose end matters', () => {

@@ -1,11 +1,7 @@
 /** What the parts of the USB playlist tell one another about sticks and their files. */
 import type { UsbDevice, UsbMediaFile } from '../../platform';
-import {
-  IMAGE_DURATION_SECONDS,
-  MAX_LOCAL_MEDIAS,
-  type MediaKind,
-  resolveMediaKind,
-} from '../media/localMediaLimits';
+import type { MediaKind } from '../media/formats';
+import { IMAGE_DURATION_SECONDS, MAX_LOCAL_MEDIAS, resolveMediaKind } from '../media/localMediaLimits';
 
 export const USB_MAX_MEDIAS = MAX_LOCAL_MEDIAS;
 export const USB_IMAGE_DURATION_SECONDS = IMAGE_DURATION_SECONDS;
@@ -63,9 +59,12 @@ export function generateMediaId(path: string): string {
 /** Many televisions give every stick the same path, and a file can be replaced. */
 export const versionOf = ({ size, lastModified }: USBMediaFile): string => `${size}-${lastModified}`;
 
+/** Half of a pair that writes one character, as in a name that was cut: it can't be encoded. */
+const HALF_PAIR = /[\uD800-\uDFFF]/gu;
+
 /** Where players find the file: "#", "?" and "%" in its name would mean something else there. */
 export const fileAddressOf = (path: string): string =>
-  `file://${encodeURI(path).replace(/[#?]/g, encodeURIComponent)}`;
+  `file://${encodeURI(path.replace(HALF_PAIR, '\uFFFD')).replace(/[#?]/g, encodeURIComponent)}`;
 
 const kindOf = (extension: string) => resolveMediaKind(`.${extension}`);
 export const isImageExtension = (extension: string): boolean => kindOf(extension) === 'image';

@@ -290,7 +290,9 @@ export class USBStorageServiceClass {
 
 /** Newer logic can run on a package that lacks the service, or some of it. */
 function findModule(services: NativeServices): USBStorageModule | null {
-  const module = guardedSync(log.error, 'Failed to find USB module', () => services.find('USBStorageModule'));
+  const module = guardedSync(log.error, 'Error checking USB module availability', () =>
+    services.find('USBStorageModule'),
+  );
   if (!module) {
     log.warn('USB native module not available (possibly OTA update)');
     return null;

@@ -19,7 +19,7 @@ function setUp() {
   screen.token = null;
   screen.isAuthenticated = false;
   screen.awaitsPairing = true;
-  const polling = { ask: vi.fn(async () => 'not_yet' as const), ensureActive: vi.fn() };
+  const polling = { ask: vi.fn(async () => 'not_yet' as const), ensureLayer2PollingActive: vi.fn() };
   const manager = new PairingCodeManager(link, screen, timers, polling);
   const views: ShownPairingCode[] = [];
   manager.onChange((shown) => views.push(shown));
@@ -111,6 +111,29 @@ describe('when the server is silent', () => {
     reply('111111');
     expect(manager.getCurrentPairingCode()).toBe('111111');
     expect(views.at(-1)).toMatchObject({ pairingCode: '111111', codeGenerationError: null });
+  });
+
+  test('only once, it doesn’t cost the screen each code that follows', async () => {
+    const { manager, sent, reply } = setUp();
+    listen(manager.ensurePairingCodeGeneration());
+    await vi.advanceTimersByTimeAsync(15_000 + 4000 + 1000);
+    expect(sent).toHaveLength(2);
+    reply('111111');
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(sent).toHaveLength(2);
+    expect(manager.getCurrentPairingCode()).toBe('111111');
+  });
+
+  test('for a while, the last of its late replies counts', async () => {
+    const { manager, sent } = setUp();
+    const reply = (code: string) =>
+      manager.handlePairingCodeResponse({ type: 'tv_code_register_response', data: { success: true, code } });
+    listen(manager.ensurePairingCodeGeneration());
+    await vi.advanceTimersByTimeAsync(15_000 + 4000 + 1000);
+    expect(sent).toHaveLength(2);
+    reply('111111');
+    reply('222222');
+    expect(manager.getCurrentPairingCode()).toBe('222222');
   });
 
   test('a code that still pairs the screen stays', async () => {

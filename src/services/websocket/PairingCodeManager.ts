@@ -1,3 +1,4 @@
+import { EVENT } from '../../constants/events';
 import { PAIRING_CODE_GENERATION_CONFIG } from '../../constants/timingConstants';
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { errorText } from '../../lib/errorText';
@@ -61,7 +62,7 @@ export class PairingCodeManager {
     private readonly link: SocketLink,
     private readonly screen: Pick<Screen, 'tvId' | 'awaitsPairing'>,
     private readonly timers: TimerManager,
-    private readonly polling: Pick<PairingPolling, 'ask' | 'ensureActive'> = pairingPolling,
+    private readonly polling: Pick<PairingPolling, 'ask' | 'ensureLayer2PollingActive'> = pairingPolling,
   ) {
     this.refresh = new CodeRefreshScheduler(timers, () => this.renew());
     this.requests = new CodeRequests(link, screen, (code) => this.take(code, 'applyGenerated'));
@@ -106,9 +107,14 @@ export class PairingCodeManager {
 
   /** Sees every accepted frame: an answer to a request can come in many of them. */
   handlePairingCodeResponse(frame: SocketEnvelope): void {
-    if (this.requests.pendingCount === 0) return;
-    const reply = readCodeReply(normalizeMessageType(frame.type), asRecord(frame.data));
-    if (reply) this.requests.answerOldest(reply);
+    const type = normalizeMessageType(frame.type);
+    const reply = readCodeReply(type, asRecord(frame.data));
+    if (!reply) return;
+    if (this.requests.pendingCount > 0) this.requests.answer(reply);
+    // An earlier reply has come late and served all. But only the newest code is good, and nobody else reads this message.
+    else if ('code' in reply && type === EVENT.TV_CODE_REGISTER_RESPONSE) {
+      this.handlePairingCodeReceived(reply.code);
+    }
   }
 
   /** A code that the server sends of its own accord. */
@@ -200,9 +206,9 @@ export class PairingCodeManager {
         await this.untilConnected(isCurrent);
         // Somebody may have typed the last code, and the message about it got lost.
         if (this.store.ageMs !== Infinity) await this.polling.ask();
-        return await this.requests.request();
+        return await this.requests.startPairingCodeGeneration();
       } catch (error) {
-        if (isCurrent()) this.fail(error);
+        if (isCurrent()) this.handlePairingCodeGenerationFailure(error);
         throw error;
       } finally {
         if (isCurrent()) this.store.clearGenerating();
@@ -219,7 +225,7 @@ export class PairingCodeManager {
     }
   }
 
-  private fail(error: unknown): void {
+  private handlePairingCodeGenerationFailure(error: unknown): void {
     if (!this.screen.awaitsPairing) return;
     const attempts = this.store.markFailure();
     log.warn('Falha na geração de código', { error: errorText(error), attempts });
@@ -254,7 +260,7 @@ export class PairingCodeManager {
     this.failure = null;
     this.refresh.start();
     this.timers.set('codeCountdown', () => this.countDown(), COUNTDOWN_MS, 'interval');
-    this.polling.ensureActive('pairing_code');
+    this.polling.ensureLayer2PollingActive('pairing_code');
     this.tell();
   }
 

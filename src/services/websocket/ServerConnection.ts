@@ -198,6 +198,7 @@ export class ServerConnection {
     const { code, reason } = end;
     const lifetime = this.schedule.markLost(code, reason);
     log.info('WebSocket desconectado', { code, reason, connId: this.record.id, ...lifetime });
+    if (isOpen(this.record)) tellCause(code);
     this.letSocketGo();
     if (isDefinitiveUnpairClose(code, reason)) this.change({ phase: 'closed', id: null });
     else this.reconnectLater(code);
@@ -219,4 +220,11 @@ export class ServerConnection {
     if (phase === before.phase && attempts === before.attempts && id === before.id) return;
     this.changes.tell(this.record);
   }
+}
+
+function tellCause(code: number): void {
+  if (code === CLOSE_CODE.ABNORMAL) {
+    log.warn('Conexão fechada anormalmente (pode ser problema de rede ou servidor)');
+  } else if (code === CLOSE_CODE.NORMAL) log.info('Conexão fechada normalmente');
+  else if (code === CLOSE_CODE.GOING_AWAY) log.info('Endpoint está indo embora');
 }

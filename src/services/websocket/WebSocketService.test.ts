@@ -160,8 +160,22 @@ describe('after a loss', () => {
     sockets.newest.accept();
     await vi.advanceTimersByTimeAsync(2000);
     expect(told.reconnected).toHaveBeenCalledOnce();
+    await vi.advanceTimersByTimeAsync(60_000);
     sockets.newest.end(1006);
     expect(await nextAttemptMs()).toBe(2000);
+  });
+
+  test('it waits longer each time also for a server that lets it in and loses it soon', async () => {
+    const { sockets, connect, nextAttemptMs } = setUp();
+    connect();
+    const waits: number[] = [];
+    for (const livedMs of [5000, 5000, 5000, 5000, 5000, 5000, 60_000, 5000]) {
+      await vi.advanceTimersByTimeAsync(livedMs);
+      sockets.newest.end(1006);
+      waits.push(await nextAttemptMs());
+      sockets.newest.accept();
+    }
+    expect(waits).toEqual([2000, 4000, 8000, 16_000, 30_000, 30_000, 2000, 2000]);
   });
 
   test('an attempt that neither opens nor fails is given up', async () => {

@@ -9,13 +9,13 @@ import { getLogger } from '../../services/logging/getLogger';
 import type { TVEventMonitor } from '../../services/remoteControl/TVEventMonitor';
 import { useDebugStore } from '../debugStore';
 import { useSettingsBlockStore } from '../settingsBlockStore';
-import { launchSettings } from './hiddenActions';
+import { launchSettings } from './hiddenSequences';
 import { networkSettingsCombo, usbPlaylistCombo } from './modalCombos';
 
 const log = getLogger('tv-event-monitor');
 
 /** What the sequences do, for whoever has a debugger in the place of a remote control. */
-export function installDebugFunctions({ single }: TVEventMonitor): void {
+export function installDebugFunctions(monitor: TVEventMonitor): void {
   const toggleConnectionStatus = () => useDebugStore.getState().toggleConnectionStatus();
   const blocking = () => useSettingsBlockStore.getState();
   const saying =
@@ -26,13 +26,13 @@ export function installDebugFunctions({ single }: TVEventMonitor): void {
     };
   Object.assign(typedGlobal, {
     activateUpdateSequence: saying('Force activating update sequence', () =>
-      single.update.forceActivateSequence(),
+      monitor.forceActivateSequence('reinstall-app'),
     ),
     activatePreviousMediaSequence: saying('Force activating previous media sequence', () =>
-      single.previousMedia.forceActivateSequence(),
+      monitor.forceActivateSequence('previous-media'),
     ),
     activateNextMediaSequence: saying('Force activating next media sequence', () =>
-      single.nextMedia.forceActivateSequence(),
+      monitor.forceActivateSequence('next-media'),
     ),
     activateSystemSettingsCombo: saying('Force activating system settings combo', () =>
       launchSettings('openSystemSettings (forced) result', 'Failed to force open system settings'),

@@ -12,13 +12,13 @@ import { TVEventMonitor } from '../../services/remoteControl/TVEventMonitor';
 import { selectIsBlockingEnabled, useSettingsBlockStore } from '../settingsBlockStore';
 import type { TVStoreApi } from '../tv/state';
 import { installDebugFunctions } from './debugFunctions';
-import { hiddenActions } from './hiddenActions';
+import { hiddenSequences, openSettingsByTriplePress } from './hiddenSequences';
 
 const log = getLogger('tv-event-monitor');
 
 /** From now on the hidden sequences work, whatever the screen shows. The television's own keys stay blocked. */
 export async function startRemoteInput(store: TVStoreApi): Promise<void> {
-  const monitor = new TVEventMonitor(hiddenActions(store));
+  const monitor = new TVEventMonitor(hiddenSequences(store), openSettingsByTriplePress);
   keyStack.join(interactiveUis.keys, { isLast: true });
   keyStack.join(monitor, { isLast: true });
   installDebugFunctions(monitor);

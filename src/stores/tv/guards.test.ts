@@ -173,6 +173,16 @@ const TROUBLES: Readonly<
     within: 1,
     isMended: () => tv.reloads === 3 && tv.device.storage.entries.has('@quenvaris:safe_mode'),
   },
+  'nor does that end by itself': {
+    async happen() {
+      for (let run = 1; run <= 3 * 60; run++) {
+        crash();
+        await tv.pass(MINUTE);
+      }
+    },
+    within: 1,
+    isMended: () => tv.reloads <= 4 && tv.shown.length === 1,
+  },
   'the system forgets to keep the screen lit': {
     happen: () => tv.device.keepAwake.forget(),
     within: 30 * SECOND,

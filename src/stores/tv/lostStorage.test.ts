@@ -48,6 +48,38 @@ test('a screen without an account still plays what phones have sent', async () =
   expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
 });
 
+test.each([
+  [
+    'was removed just before a power cut',
+    async (tv: Television) => {
+      tv.device.storage.fail('set', { only: '@quenvaris:app_mode' });
+      tv.server.remove(tv.state.tvId);
+      await tv.pass(MINUTE);
+    },
+  ],
+  [
+    'has lost first its storage and then its login',
+    async (tv: Television) => {
+      tv.device.storage.entries.clear();
+      await tv.restart();
+      vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
+      Object.assign(tv.server.conditions, { refusesAccessTokens: true, refusesRefreshTokens: true });
+      await tv.pass(10 * MINUTE);
+    },
+  ],
+])('a screen that %s waits with its code, though phones have once sent pictures', async (_, strike) => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(MINUTE);
+  tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
+  await strike(tv);
+  expect(tv.state.authenticated).toBe(false);
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+});
+
 test('a screen that hangs upright still does', async () => {
   const tv = new Television();
   await tv.start();

@@ -16,7 +16,6 @@ const RETRY = { soon: { baseMs: 2_000, maxMs: 4_000 }, later: { baseMs: 8_000, m
 const CACHE_TTL_MS = 86_400_000;
 /** For its age: what hasn't changed is written a few times a day at most. */
 const STORED_AGAIN_AFTER_MS = 6 * 3_600_000;
-const HYDRATION_FAILED = 'Failed to hydrate price table from cache';
 
 /** What kind of content the screen shows, and its price table. Both survive a restart. */
 export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
@@ -25,6 +24,8 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
   let begunRequests = 0;
   let newestShown = 0;
   const sinceStored = new Stopwatch();
+  /** The disk may tell of a mode later than the server tells of another. */
+  let hydrations = 0;
 
   async function take(fetched: PriceTableRecord, turn: number): Promise<void> {
     newestShown = turn;
@@ -94,25 +95,36 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
     },
 
     async switchToConfigMode(configMode) {
-      if (get().configMode === configMode) {
+      if (get().configMode === configMode && hydrations === 0) {
         log.debug('Config mode already set - skipping', { configMode });
         return;
       }
       set({ configMode });
-      await guarded(log.warn, 'Failed to persist config mode', () =>
+      // The disk may be busy, and nobody waits for it.
+      void guarded(log.warn, 'Failed to persist config mode', () =>
         persistenceService.saveConfigMode(configMode, get().tvId),
       );
       if (!isPriceTableMode(configMode)) return;
       const { authenticated, tvId, fetchPriceTable } = get();
       if (authenticated && tvId) void fetchPriceTable();
-      await guarded(log.warn, HYDRATION_FAILED, async () => {
-        const stored = await persistenceService.loadPriceTableData();
-        if (stored) showStored(store, stored);
-      });
+      const stored = await persistenceService.loadPriceTableData();
+      if (stored) showStored(store, stored);
     },
 
     async hydratePriceTableFromCache() {
-      await guarded(log.warn, HYDRATION_FAILED, () => hydrate(store));
+      hydrations += 1;
+      const stored = await persistenceService.loadPriceTableData();
+      hydrations -= 1;
+      // While the storage answered, the screen may have been removed.
+      if (!get().authenticated) return;
+      if (!stored) {
+        log.debug('No cached price table data');
+        return;
+      }
+      set({ configMode: stored.configMode });
+      showStored(store, stored);
+      const { priceTableCacheExpired, connected, fetchPriceTable } = get();
+      if (priceTableCacheExpired && connected) void fetchPriceTable();
     },
   };
 }
@@ -120,20 +132,6 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
 function persist(store: TVStoreApi): Promise<void> {
   const { configMode, priceTable, priceTableCache } = store.getState();
   return persistenceService.savePriceTableData(configMode, priceTable, priceTableCache?.version ?? null);
-}
-
-async function hydrate(store: TVStoreApi): Promise<void> {
-  const { configMode } = store.getState();
-  const stored = await persistenceService.loadPriceTableData();
-  if (!stored) {
-    log.debug('No cached price table data');
-    return;
-  }
-  // While the storage answered, the server may have set another one.
-  if (store.getState().configMode === configMode) store.setState({ configMode: stored.configMode });
-  showStored(store, stored);
-  const { priceTableCacheExpired, connected, fetchPriceTable } = store.getState();
-  if (priceTableCacheExpired && connected) void fetchPriceTable();
 }
 
 /** However old it is: better than no prices. What the screen holds already is at least as new. */

@@ -91,6 +91,16 @@ test('lost files, refused songs, a jumping clock and a programme that changes: t
   }
 }, 60_000);
 
+test('plays on without a network after a while in which the television refused every sound', async () => {
+  tv.loseNetwork();
+  tv.sounds.troubles.set('radio-audios', 'broken');
+  await tv.pass(5 * MINUTE);
+  expect(isHeard()).toBe(false);
+  tv.sounds.troubles.clear();
+  await tv.pass(2 * MINUTE);
+  expect(await listen(30 * SECOND)).toBe(0);
+});
+
 test('is silent as soon as it is switched off, and back with the same songs', async () => {
   send({ ...ON, isOn: false });
   await tv.pass(SECOND);

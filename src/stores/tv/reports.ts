@@ -13,7 +13,7 @@ import type { TVStoreApi } from './state';
 const log = getLogger('tv-store');
 
 /** Sends what waited for a connection on which the server knows the screen. */
-export function flushReports(tag: string): void {
+export function flushAuthedQueues(tag: string): void {
   void guarded(log.warn, `Falha ao drenar downloadEventQueue [${tag}]`, () =>
     downloadEventQueueService.flushPendingEvents(),
   );

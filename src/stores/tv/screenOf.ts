@@ -1,3 +1,4 @@
+import { isContentMissing } from '../../services/player/contentNotice';
 import { resolveVisibleMediaId } from '../../services/proofOfPlay/visualMediaTracker';
 import type { Screen, TVOperationalSnapshot } from '../../services/screen';
 import { renewWhenExpired } from './login/renewLogin';
@@ -81,7 +82,7 @@ export function screenOf(store: TVStoreApi): Screen {
 
 /** What people see, in the server's words: a table or a designed page plays without naming an item. */
 function activityOf(state: TVStoreState): TVOperationalSnapshot {
-  const view = viewOf(state);
+  const view = isContentMissing() ? null : viewOf(state);
   const { tvState } = state;
   const currentMediaId = resolveVisibleMediaId({ ...state, playlistVisible: view === 'media' });
   const isPlaying = currentMediaId !== null || view === 'price_table' || view === 'editor';

@@ -55,6 +55,9 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
   'a portal in its place': (tv, roll) =>
     tv.device.server.answer(/^https:/, { status: roll() < 0.5 ? 200 : 403, body: '<html>401</html>' }),
   'a silent server': (tv) => (tv.server.conditions.reachability = 'silent'),
+  'a server that leaves newcomers waiting': (tv) => (tv.server.conditions.reachability = 'hang'),
+  'a line that dies silently': (tv) => tv.loseLine(),
+  'an address where nobody is': (tv) => (tv.device.server.isFirstAddressDead = true),
   'refused tokens': (tv) => (tv.server.conditions.refusesAccessTokens = true),
   'refused logins': (tv) => (tv.server.conditions.refusesRefreshTokens = true),
   'an expired token': (tv) => tv.server.expireAccessToken(tv.state.tvId),

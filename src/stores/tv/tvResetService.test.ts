@@ -63,6 +63,26 @@ test('a screen that changes hands shows a code, though the server knows its devi
   expect(tv.state).toMatchObject({ authenticated: true, tvState: 'playing' });
 });
 
+test('a copied television that was sent away doesn’t take the other one’s login, and gets one of its own', async () => {
+  await tv.restart();
+  vi.spyOn(tv.server.screens, 'remove').mockReturnValue();
+  const recover = vi.spyOn(tv.server.screens, 'recover');
+  tv.server.close(4001, 'tv_id_cloned_device');
+  await tv.pass(MINUTE);
+  await tv.restart();
+  await tv.pass(10 * MINUTE);
+  expect(recover).not.toHaveBeenCalled();
+  expect(tv.showsGoodCode).toBe(true);
+
+  await tv.pair();
+  const { tvId } = tv.state;
+  tv.device.secureStorage.entries.clear();
+  tv.device.storage.entries.delete('@quenvaris:tv_data');
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, tvId });
+});
+
 test('whatever else fails, login and identity are gone in the end', async () => {
   const { tvId } = tv.state;
   const { persistenceService } = await import('../../services/persistenceService');

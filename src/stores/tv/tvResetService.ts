@@ -36,7 +36,7 @@ export async function performFactoryReset(
   store: TVStoreApi,
   { reason, message, generateNewCode = true }: FactoryResetOptions,
 ): Promise<void> {
-  if (reason === 'stuck_state_escalation' && postUpdateGrace.isActive) {
+  if (reason === 'stuck_state_escalation' && postUpdateGrace.isPostOTAGracePeriodActive) {
     log.warn('Factory reset BLOQUEADO — watchdog escalation durante grace period pós-OTA');
     return;
   }
@@ -54,7 +54,9 @@ export async function performFactoryReset(
   recordTransition(tvState, 'waiting_pairing', 'factory_reset', 'tvResetService');
   store.setState({ removalInProgress: true, _resetsInARow: resets, _wasRemoved: true });
   try {
-    await guarded(log.warn, 'Falha ao desconectar WebSocket', () => _webSocketService?.disconnect());
+    await guarded(log.warn, 'Falha ao desconectar WebSocket antes de gerar código', () =>
+      _webSocketService?.disconnect(),
+    );
     await forgetOwner(store);
     await wipeIdentity(store);
     log.info('Factory reset completo ✅');

@@ -1,15 +1,11 @@
 import { computeBackoffDelay } from '../../lib/computeBackoffDelay';
 import { getLogger } from '../../services/logging/getLogger';
+import type { StoredFact } from '../../services/persistence/StoredFact';
 import { isSomebodyChoosing } from '../../services/remoteControl/isSomebodyChoosing';
 import { isWary } from '../../services/restart/ShortLives';
 import { canRunFeature } from '../../services/supervision/degradationPolicy';
 import type { LooseContact } from '../../services/usb/LooseContact';
-import {
-  playlistOn,
-  type StoredUSBPlaylist,
-  toPlaylistRecord,
-  type USBPlaylistRecord,
-} from '../../services/usb/StoredUSBPlaylist';
+import { playlistOn, toPlaylistRecord, type USBPlaylistRecord } from '../../services/usb/StoredUSBPlaylist';
 import {
   dedupeDevices,
   deriveIsConnected,
@@ -35,7 +31,7 @@ const LOOK_AGAIN = { baseMs: 5000, maxMs: 600_000 };
 export interface PlaybackServices {
   storage: typeof USBStorageService;
   thumbnails: typeof USBThumbnailService;
-  stored: StoredUSBPlaylist;
+  stored: StoredFact<USBPlaylistRecord>;
   contact: LooseContact;
 }
 
@@ -49,6 +45,8 @@ export function createPlaybackSlice(
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Since the last change of the sticks. */
   let failedLooks = 0;
+  /** This television can show nothing of it. */
+  let isUnplayable = false;
   /** What was found before a stick went or came counts no more. */
   let newestLook = 0;
 
@@ -124,7 +122,7 @@ export function createPlaybackSlice(
       log.info('Starting USB playlist', { count: playlist.length });
       contact.forget();
       set({ ...play(playlist, selectedDevice.path), isModalVisible: false });
-      void stored.write(toPlaylistRecord(playlist, selectedDevice.path));
+      void stored.set(toPlaylistRecord(playlist, selectedDevice.path));
     },
 
     stopPlaylist() {
@@ -135,8 +133,13 @@ export function createPlaybackSlice(
       }));
     },
 
+    showPlaylist() {
+      if (get().isPlaylistActive) set({ isPlaylistSeen: true });
+    },
+
     giveWay() {
       get().stopPlaylist();
+      isUnplayable = true;
       lookAgain();
     },
 
@@ -149,10 +152,13 @@ export function createPlaybackSlice(
       }
       const look = newestLook;
       const devices = await storage.findDevices();
-      const found = devices && !(await isWary()) && (await findOn(devices, record));
+      const found = devices && (await findOn(devices, record));
+      // What plays may be what brings the player down again and again.
+      const isSafe = !(await isWary()) && canRunFeature('usbScan');
       if (look !== newestLook || get().pendingResume !== record || isResting) return false;
-      // In safe mode it waits: what plays may be what brings the player down again and again.
-      if (!devices || !found || !canRunFeature('usbScan')) {
+      // Not every television tells when a stick goes.
+      if (devices && !found) isUnplayable = false;
+      if (!devices || !found || isUnplayable || !isSafe) {
         lookAgain();
         return false;
       }
@@ -167,6 +173,7 @@ export function createPlaybackSlice(
 
     awaitStick() {
       failedLooks = 0;
+      isUnplayable = false;
       lookIn(contact.stayMs);
     },
 
@@ -181,7 +188,9 @@ export function createPlaybackSlice(
 
     rest() {
       isResting = true;
-      if (get().isPlaylistActive) get().stopPlaylist();
+      if (!get().isPlaylistActive) return;
+      get().stopPlaylist();
+      log.info('PHASE 1: USB playlist stopped for OTA shutdown');
     },
     goOn() {
       if (!isResting) return;
@@ -193,7 +202,7 @@ export function createPlaybackSlice(
       clearTimeout(timer);
       set({ ...NOTHING_PLAYS, pendingResume: null });
       get().deselectAll();
-      await Promise.all([stored.write(null), thumbnails.clearCache()]);
+      await Promise.all([stored.set(null), thumbnails.clearCache()]);
     },
 
     giveUp() {

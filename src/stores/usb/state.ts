@@ -19,6 +19,8 @@ export interface USBPlaylistState {
   /** The same ids: the order in which they were chosen is the one in which they play. */
   selectionOrder: readonly string[];
   isPlaylistActive: boolean;
+  /** It has had a picture. Until then, the screen shows what it showed before. */
+  isPlaylistSeen: boolean;
   currentPlaylistIndex: number;
   playlist: readonly USBMediaFile[];
   /** The stick that plays, whichever is chosen in the dialog. */
@@ -58,7 +60,9 @@ export interface PlaybackActions {
   startPlaylist: () => void;
   /** For now: it plays again when its stick returns, and after a restart. */
   stopPlaylist: () => void;
-  /** Nothing of it can be shown now: it leaves the screen for a while, and for longer each time. */
+  /** Something of it can be seen: from now on, the screen is its own. */
+  showPlaylist: () => void;
+  /** Nothing of it could be shown: it isn't tried again until a stick comes or goes. */
   giveWay: () => void;
   /** Tells whether it has found everything that was playing on one stick. */
   resumePlaylistIfPossible: () => Promise<boolean>;
@@ -91,6 +95,7 @@ export const NOTHING_CHOSEN = {
 
 export const NOTHING_PLAYS = {
   isPlaylistActive: false,
+  isPlaylistSeen: false,
   currentPlaylistIndex: 0,
   playlist: [],
   playlistPath: null,

@@ -1,3 +1,4 @@
+import { guarded } from '../../lib/guarded';
 import { inTime } from '../../lib/inTime';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { getLogger } from '../../services/logging/getLogger';
@@ -132,13 +133,12 @@ export function createSticksSlice(
         storage.onUSBMounted(({ path }) => void get().handleUSBMounted(path)),
         storage.onUSBUnmounted(({ path }) => void get().handleUSBUnmounted(path)),
       ];
-      await Promise.all([
-        findLastPlaylist(),
-        checkPermission(),
-        tellDevice(),
-        startPolling(),
-        get().refreshDevices(),
-      ]);
+      // The disk may take its time.
+      void findLastPlaylist();
+      await guarded(log.error, 'Failed to initialize USB store', async () => {
+        await Promise.all([checkPermission(), tellDevice(), startPolling(), get().refreshDevices()]);
+        log.info('USB store initialized successfully');
+      });
     },
 
     async openModal() {
@@ -168,7 +168,9 @@ export function createSticksSlice(
       if (refresh !== newestRefresh) return;
       if (!found) {
         log.error('Failed to refresh devices');
-        set({ isLoadingDevices: false, error: 'Erro ao buscar dispositivos USB' });
+        // That a stick has gone stays true.
+        const error = get().error === USB_REMOVED ? USB_REMOVED : 'Erro ao buscar dispositivos USB';
+        set({ isLoadingDevices: false, error });
         return;
       }
       const devices = dedupeDevices(found);

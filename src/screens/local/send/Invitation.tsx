@@ -5,7 +5,7 @@ import { FittedText } from '../../../components/FittedText';
 import { PLAYER_COLORS } from '../../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../../hooks/useFittedStyles';
 import type { AccessCode } from '../../../services/localUpload/localUploadAccessCode';
-import { MenuButton } from '../MenuButton';
+import { FocusButton } from '../FocusButton';
 import { QrCode } from './QrCode';
 
 interface InvitationProps {
@@ -61,7 +61,7 @@ export function Invitation(props: InvitationProps) {
       <FittedText style={styles.hint}>
         O código vale para um único envio e expira em alguns minutos.
       </FittedText>
-      <MenuButton text="Cancelar" hasInitialFocus onPress={onCancel} />
+      <FocusButton text="Cancelar" hasInitialFocus onPress={onCancel} />
     </>
   );
 }

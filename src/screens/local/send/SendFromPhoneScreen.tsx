@@ -14,7 +14,7 @@ import type { StoreUpload } from '../../../services/localUpload/receiveUpload';
 import { getLogger } from '../../../services/logging/getLogger';
 import { PLAYLIST_FULL_MESSAGE } from '../../../services/media/localMediaLimits';
 import { selectLocalRemainingSlots, useLocalPlaylistStore } from '../../../stores/localPlaylistStore';
-import { MenuButton } from '../MenuButton';
+import { FocusButton, SecondaryButton } from '../FocusButton';
 import { Invitation } from './Invitation';
 import { Notice } from './Notice';
 
@@ -45,7 +45,11 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
   const remainingSlots = useLocalPlaylistStore(selectLocalRemainingSlots);
   const isFull = remainingSlots === 0;
   const { state, accessCode, url, attemptsLeft, endReason, receivedFileName } = snapshot;
-  const leave = () => void stop().then(onClose);
+  const leave = () => {
+    // A server that still talks with a phone takes seconds.
+    void stop();
+    onClose();
+  };
 
   useInteractiveUi('send-from-phone');
   useRemoteKeys({
@@ -70,7 +74,7 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
     if (isFull) {
       return (
         <Notice title="Playlist cheia" text={PLAYLIST_FULL_MESSAGE}>
-          <MenuButton text="Gerenciar mídias" hasInitialFocus onPress={onClose} />
+          <FocusButton text="Gerenciar mídias" hasInitialFocus onPress={onClose} />
         </Notice>
       );
     }
@@ -80,15 +84,15 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
           title="Recurso indisponível"
           text="O envio pelo celular exige uma versão mais recente do aplicativo."
         >
-          <MenuButton text="Voltar" hasInitialFocus onPress={onClose} />
+          <FocusButton text="Voltar" hasInitialFocus onPress={onClose} />
         </Notice>
       );
     }
     if (state === 'consumed') {
       return (
         <Notice title="Mídia recebida!" text="O arquivo foi adicionado à sua playlist local." isSuccess>
-          <MenuButton text="Enviar outra mídia" hasInitialFocus onPress={() => void start()} />
-          <MenuButton text="Concluir" onPress={leave} />
+          <FocusButton text="Enviar outra mídia" hasInitialFocus onPress={() => void start()} />
+          <SecondaryButton text="Concluir" onPress={leave} />
         </Notice>
       );
     }
@@ -97,8 +101,8 @@ export function SendFromPhoneScreen({ onClose, onMediaReceived }: SendFromPhoneS
       const ending = (endReason && ENDINGS[endReason]) ?? INTERRUPTED;
       return (
         <Notice title="Não foi possível continuar" text={error ?? ending}>
-          <MenuButton text="Tentar novamente" hasInitialFocus onPress={() => void start()} />
-          <MenuButton text="Voltar" onPress={leave} />
+          <FocusButton text="Tentar novamente" hasInitialFocus onPress={() => void start()} />
+          <SecondaryButton text="Voltar" onPress={leave} />
         </Notice>
       );
     }

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import { sleep } from '../../../lib/sleep';
 import type { LocalUploadServer } from '../../../platform';
 import { current as device } from '../../../platform/current';
 import { LOCAL_MEDIA_DIR } from '../../../services/localUpload/mediaPersister';
@@ -162,9 +163,15 @@ test('a file that comes while somebody leaves is in the playlist, and not in the
 
 test('leaving closes the server, also one that is still opening', async () => {
   const { unmount } = await show();
+  const { LocalUploadServer } = device.nativeServices.provided;
+  // A phone has its page open.
+  vi.spyOn(LocalUploadServer!, 'stop').mockImplementationOnce(async () => {
+    calls.push('stop');
+    await sleep(2000);
+  });
   await act(async () => device.remoteControl.press('back'));
-  await pass();
   expect(onClose).toHaveBeenCalledOnce();
+  await pass(2000);
   unmount();
   expect(calls).toEqual(['closed', 'start', 'stop']);
   const quick = render(<SendFromPhoneScreen onClose={onClose} />);

@@ -1,8 +1,9 @@
 /** How a price table on a page is cut into pages, and how its rows light up. */
+import { PriceTableSection } from '../../../constants/priceTableSections';
 import type { PriceTableBlockSection, PriceTableItem } from '../document/goods';
 import { hexWithOpacity } from '../drawing/colors';
 
-export const PRICE_TABLE_SECTION_TYPES = ['bovine', 'pork', 'poultry', 'processed', 'other'] as const;
+export const PRICE_TABLE_SECTION_TYPES = Object.values(PriceTableSection);
 
 export const PRICE_TABLE_HIGHLIGHT_STYLES = ['bold', 'rowBackground', 'textColor'] as const;
 

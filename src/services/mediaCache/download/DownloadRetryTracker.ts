@@ -3,7 +3,7 @@ import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { versionOf } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
-import { extractUrlPath } from '../../media/urls';
+import { extractForeignPath } from '../../media/urls';
 
 /** So many failures in a row end the attempts for now, whatever their cause. */
 export const MAX_RETRY_ATTEMPTS = 3;
@@ -15,10 +15,10 @@ const PASSING_COOLDOWN = { baseMs: 15_000, maxMs: 240_000 };
 const PERMANENT_COOLDOWN = { baseMs: 60_000, maxMs: 14_400_000 };
 
 /**
- * What a bad line or a full disk causes passes; a refusal may last; a whole file that isn't the right one costs its whole
- * transfer each time.
+ * What a bad line causes passes; a refusal may last; a whole file that isn't the right one, or that the disk has no room
+ * for, costs its transfer each time.
  */
-type Cause = 'passing' | 'refused' | 'damaged';
+type Cause = 'passing' | 'refused' | 'costly';
 
 interface Failures {
   /** What was asked for: a corrected address, size or version deserves an attempt at once. */
@@ -26,7 +26,7 @@ interface Failures {
   count: number;
   /** How many of them, the last ones, were refusals for good. */
   refusals: number;
-  damages: number;
+  costly: number;
   lastAt: number;
 }
 
@@ -40,13 +40,13 @@ export class DownloadRetryTracker {
 
   /** The number of failures in a row, this one included. */
   recordAttempt(media: Media, cause: Cause): number {
-    const { count: before = 0, refusals = 0, damages = 0 } = this.find(media) ?? {};
+    const { count: before = 0, refusals = 0, costly = 0 } = this.find(media) ?? {};
     const count = before + 1;
     this.failures.set(media.id, {
       source: sourceOf(media),
       count,
       refusals: cause === 'refused' ? refusals + 1 : 0,
-      damages: cause === 'damaged' ? damages + 1 : damages,
+      costly: cause === 'costly' ? costly + 1 : costly,
       lastAt: uptimeMs(),
     });
     return count;
@@ -62,9 +62,14 @@ export class DownloadRetryTracker {
     this.failures.delete(id);
   }
 
-  /** Our server answers again: a bad line or a portal may be all that was wrong, but for the damaged files. */
-  forgive(): void {
-    for (const [id, { damages }] of this.failures) if (damages === 0) this.failures.delete(id);
+  /**
+   * Our server answers again, or more of the media's file has come: a bad line or a portal may be all that was wrong, but
+   * for what is costly.
+   */
+  forgive(media?: Media): void {
+    for (const [id, { costly }] of this.failures) {
+      if (costly === 0 && (media?.id ?? id) === id) this.failures.delete(id);
+    }
   }
 
   clearAll(): void {
@@ -81,11 +86,11 @@ export class DownloadRetryTracker {
 
 function sourceOf(media: Media): string {
   const { md5, optimizedSize } = media.metadata?.optimization ?? {};
-  return [extractUrlPath(media.url), versionOf(media), md5, optimizedSize].join(' ');
+  return [extractForeignPath(media.url ?? ''), versionOf(media), md5, optimizedSize].join(' ');
 }
 
-function cooldownMs({ refusals, damages, count }: Failures): number {
-  const lasting = refusals + damages;
+function cooldownMs({ refusals, costly, count }: Failures): number {
+  const lasting = refusals + costly;
   if (lasting > 0) return computeBackoffDelay({ attempt: lasting, ...PERMANENT_COOLDOWN });
   if (count < MAX_RETRY_ATTEMPTS) return -Infinity;
   return computeBackoffDelay({ attempt: count - MAX_RETRY_ATTEMPTS + 1, ...PASSING_COOLDOWN });

@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto';
+
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice } from '../../../platform/memory';
@@ -179,6 +181,14 @@ describe('a new version under the same address', () => {
     );
     expect(await contentOf(await download(changed))).toBe('film2');
 
+    // Nor can what is held be told from it by an MD5 alone.
+    const md5 = createHash('md5').update('film3').digest('hex');
+    device.server.answer(URL, ({ headers }) =>
+      headers['if-none-match'] ? { status: 304 } : { body: 'film3', headers: { ETag: etag } },
+    );
+    const next = { ...changed, metadata: { optimization: { versionTs: 3, md5 } } };
+    expect(await contentOf(await download(next))).toBe('film3');
+
     // A file that has vanished can't be confirmed.
     device.server.answer(URL, serveFile('film', { etag }));
     await device.files.delete(first.localPath ?? '');
@@ -267,6 +277,27 @@ describe('after failures', () => {
     expect(await code(optimized({ optimizedSize: 4 }))).toBe('ok');
   });
 
+  test('the server hears of three attempts, and not of each while its storage fails', async () => {
+    device.server.answer(URL, { status: 503 });
+    for (let attempt = 0; attempt < 20; attempt += 1) {
+      await code(media);
+      await vi.advanceTimersByTimeAsync(240_001);
+    }
+    expect(events).toEqual(['started 1', 'started 2', 'started 3', 'failed HTTP_5XX 3']);
+    device.server.answer(URL, { body: 'film' });
+    expect(await code(media)).toBe('ok');
+    expect(events.at(-1)).toBe('completed 4');
+  });
+
+  test('a wrong digest is found again at the next attempt', async () => {
+    device.server.answer(URL, serveFile('film'));
+    const wrong = optimized({ md5: '0'.repeat(32) });
+    for (let attempt = 0; attempt < 3; attempt += 1) {
+      expect(await code(wrong)).toContain('MD5 checksum mismatch');
+      await vi.advanceTimersByTimeAsync(3_600_000);
+    }
+  });
+
   test('a set clock neither lengthens nor shortens a pause', async () => {
     device.server.answer(URL, { status: 404 });
     await code(media);
@@ -313,6 +344,39 @@ describe('a full disk', () => {
     const names = await filesOnDisk();
     expect(names).toHaveLength(4);
     expect(names).not.toContain('old.mp4');
+  });
+
+  test('has no room for what is larger, and is asked seldom for what has filled it', async () => {
+    device.server.answer(URL, { body: 'film' });
+    device.files.disk.capacity = device.files.disk.usedSpace + 500 * 1024 ** 2;
+    expect(await code({ ...media, size: 451 * 1024 ** 2 })).toBe('STORAGE_FULL');
+    expect(device.server.requests).toEqual([]);
+
+    device.files.fail('move', { error: 'ENOSPC: no space left on device, write' });
+    for (let minute = 0; minute < 24 * 60; minute += 1) {
+      rooms.retryTracker.forgive();
+      await code(media);
+      await vi.advanceTimersByTimeAsync(60_001);
+    }
+    expect(device.server.requests.length).toBeLessThan(30);
+  });
+
+  test('gives up films that are switched off or have expired, and the beginnings of others', async () => {
+    device.server.answer(/./, { body: 'film' });
+    const items = [
+      { id: 'off', isActive: false },
+      { id: 'over', expiresAt: '2020-01-01T00:00:00Z' },
+      { id: 'shown', isActive: true },
+    ];
+    const kept = await Promise.all(
+      items.map((item) => download({ ...media, ...item, url: `https://a.tv/${item.id}.mp4` })),
+    );
+    await rooms.storedList.save(kept);
+    device.files.put(`${directory}abc.1.partial`, new Uint8Array(1024));
+    device.files.disk.capacity = device.files.disk.usedSpace + 100 * 1024 ** 2 - 1;
+    const film = await download(media);
+    const names = [film, kept[2]].map((each) => each?.localPath?.replace(directory, ''));
+    expect((await filesOnDisk()).sort()).toEqual(names.sort());
   });
 
   test('isn’t full because of the first half of the film itself', async () => {

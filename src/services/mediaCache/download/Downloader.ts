@@ -13,12 +13,16 @@ import type { CacheDirectory } from '../files/CacheDirectory';
 import type { UrlPathIndex } from '../files/UrlPathIndex';
 import { checkFile } from './checkFile';
 import { classifyDownloadError } from './classifyDownloadError';
-import { buildConditionalHeaders, extractCacheMetadataFromHeaders } from './conditionalRequest';
+import {
+  buildConditionalHeaders,
+  extractCacheMetadataFromHeaders,
+  isNotModified,
+} from './conditionalRequest';
 import type { DownloadEventSinks } from './DownloadEventSinks';
 import { type DownloadRetryTracker, MAX_RETRY_ATTEMPTS } from './DownloadRetryTracker';
 import type { FreeSpace } from './FreeSpace';
 import type { HttpCacheMetadataStore } from './HttpCacheMetadataStore';
-import { DamagedFileError, type ReceivedFile } from './receivedFile';
+import { BrokenLineError, DamagedFileError, type ReceivedFile } from './receivedFile';
 import type { RunningDownloads } from './RunningDownloads';
 import type { Transfers } from './Transfers';
 
@@ -33,6 +37,14 @@ interface Order {
   hash: string;
   target: string;
   signal: AbortSignal;
+  /** How often the line has broken with a good piece more of the file here than before. */
+  pieces: number;
+}
+
+interface Options {
+  isForced?: boolean;
+  /** For a caller who may want the file no more when others have ended. */
+  isOver?: () => boolean;
 }
 
 interface Rooms {
@@ -61,7 +73,7 @@ export class Downloader {
    * whole. Resolves with `isDownloaded` false when others have to end first: what the caller knew of an earlier file
    * of the media then still holds. Rejects with a text that `classifyDownloadError` knows.
    */
-  async downloadMedia(media: Media, { isForced = false } = {}): Promise<Media> {
+  async downloadMedia(media: Media, { isForced = false, isOver }: Options = {}): Promise<Media> {
     const { session, directory, running, urlIndex, cachedFiles } = this.rooms;
     const { signal } = session;
     const url = this.requireUrl(media);
@@ -77,7 +89,14 @@ export class Downloader {
       return found;
     }
 
-    await this.requireMeans(media);
+    await this.requireMeans(media, hash);
+    if (isFileOutdated(found ?? media)) {
+      log.info('Mídia re-otimizada detectada - forçando re-download', {
+        id: media.id.slice(0, 8),
+        version: versionOf(media),
+        formerVersion: (found ?? media).downloadVersion,
+      });
+    }
     log.info('Iniciando download', { title: media.title, id: media.id.slice(0, 8), type: media.type });
     for (let other = running.find(hash); other; other = running.find(hash)) {
       log.debug('Download já em andamento (urlHash) - aguardando Promise', { id: media.id.slice(0, 8) });
@@ -89,12 +108,13 @@ export class Downloader {
       }
     }
     if (signal.aborted) throw new Error('STALE_SESSION');
+    if (isOver?.()) return withoutResult(media);
     if (running.count >= MAX_CONCURRENT_DOWNLOADS) {
       log.debug('FIX-ML-083: Download deferred (concurrency limit reached)', { id: media.id.slice(0, 8) });
       return withoutResult(media);
     }
     return running.run(hash, { mediaId: media.id, session: signal }, (own) =>
-      this.fetch({ media, url, hash, target, signal: own }),
+      this.fetch({ media, url, hash, target, signal: own, pieces: 0 }),
     );
   }
 
@@ -113,8 +133,8 @@ export class Downloader {
     return url;
   }
 
-  private async requireMeans(media: Media): Promise<void> {
-    const { device, retryTracker } = this.rooms;
+  private async requireMeans(media: Media, hash: string): Promise<void> {
+    const { device, retryTracker, transfers } = this.rooms;
     if (retryTracker.hasPermanentFailure(media)) {
       log.debug('Download pulado - falha permanente recente (circuit-breaker)', { id: media.id.slice(0, 8) });
       throw new Error('PERMANENT_FAILURE_COOLDOWN');
@@ -128,7 +148,7 @@ export class Downloader {
       log.warn('Download bloqueado - dispositivo offline', { isConnected, isInternetReachable });
       throw new Error('NETWORK_OFFLINE');
     }
-    await this.freeSpace.require(media.metadata?.optimization?.optimizedSize);
+    await this.freeSpace.require(media, () => transfers.partBytes(this.objectOf(media, hash)));
   }
 
   private async fetch(order: Order): Promise<Media> {
@@ -136,7 +156,8 @@ export class Downloader {
     const { events, retryTracker, urlIndex, cachedFiles } = this.rooms;
     const stopwatch = new Stopwatch();
     stopwatch.start();
-    events.notifyDownloadStarted(media, retryTracker.getRetryCount(media) + 1);
+    const attempt = retryTracker.getRetryCount(media) + 1;
+    if (attempt <= MAX_RETRY_ATTEMPTS) events.notifyDownloadStarted(media, attempt);
     try {
       const { size, isNew } = await this.fetchFromAny(order);
       urlIndex.set(url, hash, target);
@@ -149,9 +170,19 @@ export class Downloader {
       return withCachedFile(media, target, size);
     } catch (error) {
       if (signal.aborted) throw new Error('STALE_SESSION');
+      if (order.pieces > 0 && !isLasting(error)) {
+        retryTracker.forgive(media);
+        throw new BrokenLineError(errorText(error));
+      }
       await this.recordFailure(media, error);
       throw error;
     }
+  }
+
+  /** What the addresses of a media have in common with those of its next attempt, also after a restart. */
+  private objectOf(media: Media, hash: string) {
+    const part = this.rooms.directory.partFor(hash, media);
+    return { url: media.url ?? '', version: versionOf(media), ...(part !== undefined && { part }) };
   }
 
   private async fetchFromAny(order: Order): Promise<{ size: number; isNew: boolean }> {
@@ -172,7 +203,7 @@ export class Downloader {
               fallbackUrl: placeOf(address),
             });
           }
-          return { size, isNew: status !== 304 };
+          return { size, isNew: !isNotModified(status) };
         }
         lastStatus = status;
         log.warn(`Download ${kind} falhou (HTTP ${status})`);
@@ -207,25 +238,28 @@ export class Downloader {
   private async fetchFrom(url: string, order: Order): Promise<{ status: number; size: number | null }> {
     const { media, hash, target, signal } = order;
     const { device, directory, httpCacheStore, transfers, urlIndex } = this.rooms;
-    await directory.ensureReady();
+    await directory.ensureCacheDirReady();
     // "Not modified" is of use only while there is a file that it speaks of.
     const held = await directory.sizeOf(target);
     if (held === 0) httpCacheStore.delete(hash);
     const known = httpCacheStore.get(hash);
     const check = (file: ReceivedFile) => checkFile(media, file, device.files);
     const { status, headers, size } = await transfers.fetch({
-      url,
+      // The second address may lead to another rendition, which has a beginning of its own.
+      ...(url === media.url ? this.objectOf(media, hash) : { url, version: versionOf(media) }),
       target,
-      version: versionOf(media),
       headers: buildConditionalHeaders(known),
       md5: Boolean(media.metadata?.optimization?.md5),
       signal,
       check,
+      onPiece: () => void (order.pieces += 1),
     });
-    if (status === 304 && known) {
+    if (isNotModified(status) && known) {
       log.info('304 Not Modified - verificando cache local', { id: media.id.slice(0, 8) });
       // Two versions may share their date, and a server between us and ours may know only the old one.
+      const { md5, optimizedSize } = media.metadata?.optimization ?? {};
       const isRight = await guarded(log.warn, '304 para um arquivo que não é o esperado', async () => {
+        if (md5 && !optimizedSize) throw new Error('Sem tamanho para conferir');
         await check({ path: target, size: held, contentType: undefined });
         return true;
       });
@@ -243,10 +277,11 @@ export class Downloader {
     const { retryTracker, events } = this.rooms;
     const kind = classifyDownloadError(error);
     const isDiskFull = kind.code === 'STORAGE_FULL';
-    const isRefusal = kind.isPermanent && !isDiskFull;
-    const cause = error instanceof DamagedFileError ? 'damaged' : isRefusal ? 'refused' : 'passing';
+    const isCostly = isDiskFull || error instanceof DamagedFileError;
+    const cause = isCostly ? 'costly' : kind.isPermanent ? 'refused' : 'passing';
     const attempt = retryTracker.recordAttempt(media, cause);
-    const isReported = kind.isPermanent || attempt >= MAX_RETRY_ATTEMPTS;
+    // While a storage fails, every screen would tell the server of each attempt.
+    const isReported = attempt === MAX_RETRY_ATTEMPTS || (kind.isPermanent && attempt < MAX_RETRY_ATTEMPTS);
     log.error('Erro no download', {
       id: media.id.slice(0, 8),
       title: media.title,
@@ -264,6 +299,10 @@ export class Downloader {
     if (isDiskFull) await this.freeSpace.make();
   }
 }
+
+/** Whether it has another cause than the line. */
+const isLasting = (error: unknown): boolean =>
+  error instanceof DamagedFileError || classifyDownloadError(error).isPermanent;
 
 /** For the log, which must not learn the token in the query. */
 const placeOf = (url: string): string => url.replace(/[?#].*/s, '').slice(0, 60);

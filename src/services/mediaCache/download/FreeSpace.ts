@@ -3,6 +3,7 @@ import { Stopwatch } from '../../../lib/Stopwatch';
 import type { Files } from '../../../platform';
 import { deleteLocalMedia, listLocalMedia } from '../../localUpload/mediaPersister';
 import { getLogger } from '../../logging/getLogger';
+import type { Media } from '../../media/Media';
 import type { UnneededFiles } from '../files/UnneededFiles';
 import type { Transfers } from './Transfers';
 
@@ -11,6 +12,8 @@ const log = getLogger('media-cache');
 const MEBIBYTE = 1024 ** 2;
 const MINIMUM_FREE_BYTES = 100 * MEBIBYTE;
 const DEFAULT_ESTIMATE_BYTES = 50 * MEBIBYTE;
+/** A film that takes the last of the disk would cost the screen its login and its playlist. */
+const LEFT_FOR_RECORDS_BYTES = 50 * MEBIBYTE;
 /** Each media of a long playlist finds the disk full, and looking for what may go takes a while. */
 const CLEARING_PAUSE_MS = 60_000;
 
@@ -24,13 +27,21 @@ export class FreeSpace {
     private readonly transfers: Transfers,
   ) {}
 
-  /** Rejects with "STORAGE_FULL" when there is no room for a file of this size even after making some. */
-  async require(estimatedBytes: number | undefined): Promise<void> {
-    const required = Math.max(2 * (estimatedBytes || DEFAULT_ESTIMATE_BYTES), MINIMUM_FREE_BYTES);
-    if ((await this.freeBytes()) >= required) return;
+  /**
+   * Rejects with "STORAGE_FULL" when there is no room for the media's file even after making some. What has come of it
+   * counts as free: it would never come whole if its own beginning were in its way.
+   */
+  async require({ metadata, size = 0 }: Media, partBytes: () => Promise<number>): Promise<void> {
+    const { optimizedSize } = metadata?.optimization ?? {};
+    const fileBytes = 2 * (optimizedSize || DEFAULT_ESTIMATE_BYTES);
+    // All that is known of a file which the server hasn't optimised.
+    const originalBytes = optimizedSize ? 0 : size + LEFT_FOR_RECORDS_BYTES;
+    const required = Math.max(fileBytes, originalBytes, MINIMUM_FREE_BYTES);
+    const freeBytes = async () => (await this.freeBytes()) + (await partBytes());
+    if ((await freeBytes()) >= required) return;
     await this.make();
-    await this.takeFromPhones(required);
-    const free = await this.freeBytes();
+    await this.takeFromPhones(required - (await freeBytes()));
+    const free = await freeBytes();
     if (free >= required) return;
     log.error('Download bloqueado - espaço em disco insuficiente', {
       freeDiskStorageMB: Math.round(free / MEBIBYTE),
@@ -53,8 +64,8 @@ export class FreeSpace {
    * What phones once sent goes last, the oldest first, and only if that is enough: the account's playlist must not wait
    * behind it for ever.
    */
-  private async takeFromPhones(required: number): Promise<void> {
-    let missing = required - (await this.freeBytes());
+  private async takeFromPhones(missingBytes: number): Promise<void> {
+    let missing = missingBytes;
     const chosen: string[] = [];
     for (const { fileName, uri } of missing > 0 ? (await listLocalMedia()).reverse() : []) {
       if (missing <= 0) break;
@@ -67,15 +78,10 @@ export class FreeSpace {
     for (const fileName of chosen) await deleteLocalMedia(fileName);
   }
 
-  /**
-   * No limit when the device can't tell. What has come of a file counts as free: it would never come whole if its own
-   * beginning were in its way.
-   */
+  /** No limit when the device can't tell. */
   private async freeBytes(): Promise<number> {
-    const free = await guarded(
-      log.debug,
-      'Não foi possível verificar espaço em disco',
-      async () => (await this.files.freeSpace()) + (await this.transfers.partBytes()),
+    const free = await guarded(log.debug, 'Não foi possível verificar espaço em disco', () =>
+      this.files.freeSpace(),
     );
     return free ?? Infinity;
   }

@@ -5,11 +5,12 @@ import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import type { KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import type { HttpCacheMetadata } from './conditionalRequest';
 
 const log = getLogger('http-cache-store');
 
-const ETAG_CACHE_KEY = 'media_cache_etags';
+const ETAG_CACHE_KEY = ACCOUNT_KEYS.MEDIA_CACHE_ETAGS;
 const MAX_HTTP_CACHE_SIZE = 1_000;
 const SAVE_DELAY_MS = 10_000;
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../../platform/memory';
 import { serveFile } from '../../../platform/memory/serveFile';
@@ -33,9 +33,9 @@ const fetchSong = (changes: Partial<TransferRequest> = {}) =>
 const song = () => device.files.readText(`${SONGS}7.mp3`);
 const bytesAskedFor = () => device.server.requests.map(({ headers }) => headers['range']);
 
-/** The line breaks twice: the first attempt leaves nothing behind, the second five bytes. */
+/** The line breaks twice, and then for good: the first attempt leaves nothing behind, the second five bytes. */
 async function begin(content: string, etag?: string, changes?: Partial<TransferRequest>) {
-  device.server.answer(ROUTE, serveFile(content, { ...(etag && { etag }), breakAfter: 4 }));
+  device.server.answer(ROUTE, serveFile(content, { ...(etag && { etag }), breakAfter: 4, connections: 3 }));
   await fetchSong(changes);
   await fetchSong(changes);
   device.server.requests.length = 0;
@@ -67,6 +67,22 @@ test('an object that changes between two pieces, and breaks off again, is never 
   device.server.answer(ROUTE, old);
   await fetchSong();
   expect(await song()).toBe(OLD);
+});
+
+test('an object comes in one go, however often the line breaks, for as long as each piece is worth its trouble', async () => {
+  const film = 'a long film '.repeat(20_000);
+  await begin(film, '"film"');
+  device.server.answer(ROUTE, serveFile(film, { etag: '"film"', breakAfter: 70_000 }));
+  const onPiece = vi.fn();
+  expect(await fetchSong({ onPiece })).toMatchObject({ size: film.length });
+  expect(onPiece).toHaveBeenCalledTimes(3);
+  expect(await song()).toBe(film);
+
+  // Whoever closes each connection after a few bytes isn't asked for the next few at once. They stay, though.
+  await begin(film, '"film"');
+  device.server.answer(ROUTE, serveFile(film, { etag: '"film"', breakAfter: 1000 }));
+  expect([await fetchSong(), await fetchSong()]).toEqual(Array(2).fill('Network request failed'));
+  expect(bytesAskedFor()).toEqual(['bytes=0-0', 'bytes=5-', 'bytes=0-0', 'bytes=1005-']);
 });
 
 test('a portal’s page costs nothing of what has come', async () => {
@@ -101,6 +117,16 @@ test('a part with a place of its own outlives a restart, and goes when the whole
   await fetchSong({ part, check });
   expect(bytesAskedFor()).toEqual(['bytes=0-0', 'bytes=5-']);
   expect(await song()).toBe(OLD);
+
+  // A restart in the middle of the first attempt: the next one is worth every byte.
+  device.server.reset();
+  device.server.hang(ROUTE);
+  void fetchSong({ part });
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  restart();
+  device.server.answer(ROUTE, serveFile(OLD, { etag: '"old"' }));
+  await fetchSong({ part, check });
+  expect(bytesAskedFor()).toEqual(['bytes=0-0', 'bytes=1-']);
 
   device.server.reset();
   await begin(OLD, '"old"', { part });

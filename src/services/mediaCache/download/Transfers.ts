@@ -3,9 +3,12 @@ import type { DownloadResult, Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { withoutSignature } from '../../media/urls';
 import { readRevision } from './conditionalRequest';
-import { type ReceivedFile, requireSize } from './receivedFile';
+import { DamagedFileError, type ReceivedFile, requireSize } from './receivedFile';
 
 const log = getLogger('transfers');
+
+/** Each piece costs two requests: one that brings less is a failure like any other, with the pause that follows it. */
+const SMALLEST_PIECE_BYTES = 65_536;
 
 export interface TransferRequest {
   url: string;
@@ -19,6 +22,8 @@ export interface TransferRequest {
   signal: AbortSignal;
   /** Rejects a file that isn't what was asked for. */
   check: (file: ReceivedFile) => Promise<void>;
+  /** Hears that the line has broken with a good piece more of the object here than before. */
+  onPiece?: () => void;
   /**
    * Where the beginning of the object outlives a restart of the player; otherwise it goes with the process. Give each
    * checksum a name of its own, and have `check` ask for it: nobody remembers which revision of the object this is.
@@ -45,7 +50,7 @@ interface Part {
  * nor anything unchecked. What a broken line has brought is kept, and the next attempt fetches the rest.
  */
 export class Transfers {
-  private readonly running = new Set<Promise<TransferResult>>();
+  private readonly running = new Map<Promise<TransferResult>, TransferRequest>();
   /** Of the objects that haven't come whole, and that nobody is fetching the rest of. */
   private readonly parts = new Map<string, Part>();
   /** Tells the temporary files of this process from those that an earlier one has left behind. */
@@ -55,12 +60,12 @@ export class Transfers {
   constructor(private readonly files: Files) {}
 
   /**
-   * Resolves for every HTTP status. Rejects when the line breaks or nothing comes any more, when `check` does, and
-   * when `signal` aborts. Doesn't try again by itself.
+   * Resolves for every HTTP status. Rejects when `check` does, when `signal` aborts, and when the line breaks without
+   * having brought a good piece of an object that has begun to come: as long as it does, the next is fetched at once.
    */
   async fetch(request: TransferRequest): Promise<TransferResult> {
-    const transfer = this.transfer(request);
-    this.running.add(transfer);
+    const transfer = this.transferPieces(request);
+    this.running.set(transfer, request);
     try {
       return await transfer;
     } finally {
@@ -82,33 +87,55 @@ export class Transfers {
     await Promise.all(parts.map(([, { path }]) => this.discard(path)));
   }
 
-  /** What those parts take of the disk. */
-  async partBytes(): Promise<number> {
-    const sizes = await Promise.all([...this.parts.values()].map(({ path }) => this.sizeOf(path)));
-    return sizes.reduce((sum, size) => sum + size, 0);
+  /** What has come of an object. Never rejects. */
+  async partBytes(request: Pick<TransferRequest, 'url' | 'version' | 'part'>): Promise<number> {
+    const path = this.parts.get(keyOf(request))?.path ?? request.part;
+    return path === undefined ? 0 : this.sizeOf(path).catch(() => 0);
+  }
+
+  /** Whether the part belongs to an object that is on its way. */
+  isFetching(part: string): boolean {
+    return [...this.running.values()].some((request) => request.part === part);
   }
 
   /** Completes when those that run now write no more. Never rejects. */
   async ended(): Promise<void> {
-    await Promise.allSettled(this.running);
+    await Promise.allSettled(this.running.keys());
+  }
+
+  private async transferPieces(request: TransferRequest): Promise<TransferResult> {
+    for (;;) {
+      const before = await this.partBytes(request);
+      try {
+        return await this.transfer(request);
+      } catch (error) {
+        const isWorthwhile = (await this.partBytes(request)) - before >= SMALLEST_PIECE_BYTES;
+        if (request.signal.aborted || !isWorthwhile) throw error;
+        request.onPiece?.();
+      }
+    }
   }
 
   private async transfer(request: TransferRequest): Promise<TransferResult> {
-    const { url, target, headers = {}, md5 = false, signal } = request;
+    const { url, target, headers = {}, md5 = false, signal, part } = request;
     const to = this.temporaryFor(target);
     const hasBegun = await this.hasBegun(request);
+    if (!hasBegun) await this.markBegun(request);
     // The first byte tells which revision the server has now, and begins the object anew when it is another one.
     const range = hasBegun ? { Range: 'bytes=0-0' } : {};
     try {
       const answer = await this.files.download({ url, to, headers: { ...headers, ...range }, md5, signal });
       if (hasBegun && answer.status === 206) return await this.fetchRest(request, to, answer);
-      if (!isSuccess(answer)) return { ...answer, size: null };
-      const size = await this.takePlace(to, request, answer, lengthIn(answer));
-      if (hasBegun) await this.discard(this.takePart(request).path);
+      const size = isSuccess(answer) ? await this.takePlace(to, request, answer, lengthIn(answer)) : null;
+      // What has begun to come outlives a refusal.
+      if (hasBegun ? size !== null : part !== undefined) await this.discard(this.takePart(request).path);
       return { ...answer, size };
     } catch (error) {
-      // This attempt leaves nothing behind, but from now on every byte counts.
-      if (!hasBegun && (!signal.aborted || request.part !== undefined)) {
+      if (!hasBegun && error instanceof DamagedFileError) {
+        // Only what comes in one piece is held against its MD5.
+        if (part !== undefined) await this.discard(part);
+      } else if (!hasBegun && (!signal.aborted || part !== undefined)) {
+        // This attempt leaves nothing behind, but from now on every byte counts.
         this.parts.set(keyOf(request), this.newPart(request));
       }
       throw error;
@@ -178,7 +205,13 @@ export class Transfers {
 
   private async hasBegun(request: TransferRequest): Promise<boolean> {
     if (this.parts.has(keyOf(request))) return true;
-    return request.part !== undefined && (await this.sizeOf(request.part)) > 0;
+    return request.part !== undefined && (await this.files.info(request.part)).exists;
+  }
+
+  /** For a process that finds it: this one has ended in the middle, and from then on every byte counts. */
+  private async markBegun({ part }: TransferRequest): Promise<void> {
+    if (part === undefined) return;
+    await guarded(log.debug, 'Começo não marcado', () => this.files.writeText(part, ''));
   }
 
   /** Nobody else continues it meanwhile. */
@@ -207,7 +240,7 @@ export class Transfers {
 }
 
 /** An address that is signed anew leads to the same object; the same path on another host may not. */
-function keyOf({ url, version }: TransferRequest): string {
+function keyOf({ url, version }: Pick<TransferRequest, 'url' | 'version'>): string {
   const [address = '', query = ''] = url.replace(/#.*/s, '').split('?');
   return `${address}${withoutSignature(query)} ${version}`;
 }

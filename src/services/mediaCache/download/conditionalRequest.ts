@@ -27,6 +27,8 @@ export function extractCacheMetadataFromHeaders(
   return Object.keys(validators).length > 0 ? { ...validators, cachedAt: Date.now(), urlHash } : null;
 }
 
+export const isNotModified = (status: number): boolean => status === 304;
+
 /** Which revision of its object a piece is of, and how to ask for more of the same one only. */
 export function readRevision(headers: Readonly<Record<string, string>>) {
   const { etag = '', 'last-modified': date = '', 'content-range': range = '' } = headers;

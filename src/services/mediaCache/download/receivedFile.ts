@@ -5,6 +5,9 @@ const log = getLogger('media-cache');
 /** A whole file came, and it is not the one that was asked for. The server would soon send the same again. */
 export class DamagedFileError extends Error {}
 
+/** More of the file is here than before: no attempt in vain, and worth another one at once. */
+export class BrokenLineError extends Error {}
+
 export interface ReceivedFile {
   path: string;
   size: number;

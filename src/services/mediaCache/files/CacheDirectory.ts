@@ -2,8 +2,8 @@ import { guarded } from '../../../lib/guarded';
 import { inTime } from '../../../lib/inTime';
 import type { Digests, Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import type { MediaType } from '../../media/Media';
-import { extractUrlPath } from '../../media/urls';
+import type { Media, MediaType } from '../../media/Media';
+import { extractForeignPath, extractUrlPath } from '../../media/urls';
 import { LruStringMap } from './LruStringMap';
 
 const log = getLogger('media-cache');
@@ -13,6 +13,12 @@ const DIGEST_LIMIT_MS = 2_000;
 const LOOK_LIMIT_MS = 5_000;
 
 const DEFAULT_EXTENSIONS: Readonly<Record<MediaType, string>> = { video: 'mp4', image: 'jpg', text: 'bin' };
+
+/**
+ * The logic before this one, which a failed update brings back, deletes what has this ending. Anything else that begins
+ * with a film's hash it would play.
+ */
+const PART_ENDING = '.partial';
 
 /** The folder of the cached files, and how they are named. */
 export class CacheDirectory {
@@ -27,7 +33,7 @@ export class CacheDirectory {
     this.path = `${files.documentDirectory ?? ''}media_cache/`;
   }
 
-  async ensureReady(): Promise<void> {
+  async ensureCacheDirReady(): Promise<void> {
     if ((await this.files.info(this.path)).exists) return;
     await this.files.makeDirectory(this.path);
     log.info('Diretório de cache criado', { path: this.path });
@@ -59,14 +65,22 @@ export class CacheDirectory {
   }
 
   /** The same for all addresses of one stored object. It begins the name of the object's file. */
-  async hashUrl(url: string): Promise<string> {
-    const path = extractUrlPath(url) || url;
-    const known = this.hashes.get(path);
+  hashUrl(url: string): Promise<string> {
+    return this.hashString(extractUrlPath(url) || url);
+  }
+
+  /** Also the one by which the player named, for a while, what it had from hosts that it didn't know. */
+  async hashesOf(url: string): Promise<Set<string>> {
+    return new Set([await this.hashUrl(url), await this.hashString(extractForeignPath(url))]);
+  }
+
+  async hashString(text: string): Promise<string> {
+    const known = this.hashes.get(text);
     if (known) return known;
-    const hash = await inTime(this.digests.hex('SHA-1', path), DIGEST_LIMIT_MS, null).catch(() => null);
+    const hash = await inTime(this.digests.hex('SHA-1', text), DIGEST_LIMIT_MS, null).catch(() => null);
     // Not kept: the next look may find the digests at work again.
-    if (!hash) return String(Math.abs(simpleHash(path)));
-    this.hashes.set(path, hash);
+    if (!hash) return String(Math.abs(simpleHash(text)));
+    this.hashes.set(text, hash);
     return hash;
   }
 
@@ -74,11 +88,25 @@ export class CacheDirectory {
     return `${this.path}${hash}.${getFileExtension(url, type)}`;
   }
 
+  /**
+   * Where the beginning of a film waits for the rest, also over a restart. Undefined when nothing tells its version: the
+   * rest of another one doesn't fit.
+   */
+  partFor(hash: string, { type, size, metadata }: Media): string | undefined {
+    const { md5, versionTs, optimizedSize } = metadata?.optimization ?? {};
+    const version = String(md5 || versionTs || optimizedSize || size || '').replace(/[^\w-]/g, '');
+    return type === 'video' && version
+      ? `${this.path}${hash}.${version.slice(0, 80)}${PART_ENDING}`
+      : undefined;
+  }
+
   /** The hash that a file's name begins with. */
   hashIn(name: string): string {
     return name.replace(/\..*$/, '');
   }
 }
+
+export const isPart = (name: string): boolean => name.endsWith(PART_ENDING);
 
 function getFileExtension(url: string, type: MediaType): string {
   const pieces = url.split('.');

@@ -33,7 +33,8 @@ export class CachedFiles {
     if (!url || isFileOutdated(media)) return null;
     const { signal } = this.session;
     const hash = await this.directory.hashUrl(url);
-    for (const path of new Set([this.urlIndex.getByHash(hash), this.urlIndex.getByPathname(url)])) {
+    const byHash = [...(await this.directory.hashesOf(url))].map((each) => this.urlIndex.getByHash(each));
+    for (const path of new Set([...byHash, this.urlIndex.getByPathname(url)])) {
       const size = path ? await this.directory.sizeOf(path) : 0;
       if (signal.aborted) return null;
       if (!path || size === 0) continue;
@@ -53,7 +54,7 @@ export class CachedFiles {
   }
 
   /** Takes up the files that a list knows of; gives their number. Their names tell the hashes: a start can't wait. */
-  index(medias: readonly Media[]): number {
+  ensureUrlIndex(medias: readonly Media[]): number {
     let known = 0;
     for (const { isDownloaded, localPath, downloadSourceUrl: url, downloadVersion } of medias) {
       if (!isDownloaded || !localPath || !url) continue;

@@ -5,11 +5,14 @@ import { asRecord } from '../../../lib/records';
 import { SingleFlight } from '../../../lib/SingleFlight';
 import type { KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
+import { inferTypeFromUrl } from '../../media/urls';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import { getCurrentTime } from '../../serverClock';
+import { type CacheDirectory, isPart } from './CacheDirectory';
 
 const log = getLogger('media-cache');
 
-const LAYOUT_IMAGES_KEY = 'media_cache_layout_images';
+const LAYOUT_IMAGES_KEY = ACCOUNT_KEYS.MEDIA_CACHE_LAYOUT_IMAGES;
 const DAY_MS = 86_400_000;
 const KEPT_DAYS = 30;
 
@@ -21,7 +24,10 @@ export class KeptPictures {
   private days: Days | null = null;
   private readonly loading = new SingleFlight<Days>();
 
-  constructor(private readonly storage: KeyValueStore) {}
+  constructor(
+    private readonly storage: KeyValueStore,
+    private readonly directory: Pick<CacheDirectory, 'names'>,
+  ) {}
 
   /** Writes once a day for each picture. Never rejects. */
   async remember(path: string): Promise<void> {
@@ -67,9 +73,23 @@ export class KeptPictures {
   }
 
   private async load(): Promise<Days> {
-    return (this.days ??= await this.loading.run(async () =>
-      parse(await this.storage.get(LAYOUT_IMAGES_KEY)),
-    ));
+    return (this.days ??= await this.loading.run(async () => {
+      const text = await this.storage.get(LAYOUT_IMAGES_KEY);
+      return text === null ? this.begin() : parse(text);
+    }));
+  }
+
+  /**
+   * The logic before this one kept no record: any picture that it has left may be of a page that the screen still needs,
+   * and without a network none would come again.
+   */
+  private async begin(): Promise<Days> {
+    const pictures = (await this.directory.names()).filter(
+      (name) => inferTypeFromUrl(name) === 'image' && !isPart(name),
+    );
+    const days: Days = new Map(pictures.map((name) => [name, today()]));
+    await guarded(log.warn, 'Erro ao registrar imagem de layout', () => this.store(days));
+    return days;
   }
 }
 

@@ -4,10 +4,11 @@ import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { canBeFetched } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
-import { filterPreScheduleValid, isOnDisk } from '../../media/playability';
+import { filterPreScheduleValid, isMediaExpired, isOnDisk } from '../../media/playability';
 import { getCurrentTime } from '../../serverClock';
 import type { StoredMediaList } from '../StoredMediaList';
-import type { CacheDirectory } from './CacheDirectory';
+import type { Transfers } from '../download/Transfers';
+import { type CacheDirectory, isPart } from './CacheDirectory';
 import { deleteFiles } from './deleteFiles';
 import type { KeptPictures } from './KeptPictures';
 
@@ -22,7 +23,8 @@ export class UnneededFiles {
     private readonly directory: CacheDirectory,
     private readonly storedList: StoredMediaList,
     private readonly keptPictures: KeptPictures,
-    private readonly filesInUse: ReadonlySet<string>,
+    private readonly isFileInUse: (path: string) => boolean,
+    private readonly transfers: Pick<Transfers, 'isFetching'>,
   ) {}
 
   /**
@@ -53,7 +55,12 @@ export class UnneededFiles {
           samples: errors.slice(0, 3),
         });
       }
-      return unneeded.length - errors.length;
+      const kept = new Set(errors.map(({ file }) => file));
+      const deleted = unneeded.filter((name) => !kept.has(name));
+      if (deleted.length > 0) {
+        log.info('Mídia deletada', { count: deleted.length, files: deleted.slice(0, 10) });
+      }
+      return deleted.length;
     } catch (error) {
       log.warn('Falha ao procurar arquivos órfãos', { error: errorText(error) });
       return 0;
@@ -67,19 +74,28 @@ export class UnneededFiles {
     const stored = await this.storedList.read();
     if (!stored || !(isSpaceShort || isComplete(stored))) return [];
     const needed = new Set<string>();
-    for (const { localPath, url } of [stored, ...this.held].flat()) {
+    for (const media of [stored, ...this.held].flat()) {
+      // What isn't shown any more must not keep out what is.
+      if (isSpaceShort && (media.isActive === false || isMediaExpired(media))) continue;
+      const { localPath, url } = media;
       if (localPath) needed.add(basename(localPath));
+      if (!url) continue;
       // Also a file that its item doesn't know of yet.
-      if (url) needed.add(await this.directory.hashUrl(url));
+      const hash = await this.directory.hashUrl(url);
+      needed.add(hash);
+      if (!isSpaceShort) needed.add(basename(this.directory.partFor(hash, media) ?? ''));
     }
     return names.filter(
       (name) =>
         !name.startsWith('.') &&
         !name.endsWith('.tmp') &&
         !needed.has(name) &&
-        !needed.has(this.directory.hashIn(name)) &&
+        // The beginning of another version is of no use.
+        (isPart(name)
+          ? !this.transfers.isFetching(this.directory.path + name)
+          : !needed.has(this.directory.hashIn(name))) &&
         !keptPictures.has(name) &&
-        !this.filesInUse.has(this.directory.path + name),
+        !this.isFileInUse(this.directory.path + name),
     );
   }
 }

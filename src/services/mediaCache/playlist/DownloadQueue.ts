@@ -4,6 +4,7 @@ import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
 import { classifyDownloadError } from '../download/classifyDownloadError';
+import { BrokenLineError } from '../download/receivedFile';
 import type { CacheRooms } from '../rooms';
 
 const log = getLogger('media-cache');
@@ -26,10 +27,10 @@ export class DownloadQueue {
   /** Completes when every media has its file or is given up for now. Never rejects. */
   async processDownloadTasks(workers: number): Promise<void> {
     const count = Math.max(1, Math.min(workers, this.waiting.length));
-    await Promise.all(Array.from({ length: count }, () => this.work()));
+    await Promise.all(Array.from({ length: count }, () => this.runWorker()));
   }
 
-  private async work(): Promise<void> {
+  private async runWorker(): Promise<void> {
     const { downloadPacingMs } = getDeviceCapability();
     for (let media = this.waiting.shift(); media && !this.isOver(); media = this.waiting.shift()) {
       const result = await this.fetch(media);
@@ -42,7 +43,7 @@ export class DownloadQueue {
   private async fetch(media: Media): Promise<Media | null> {
     for (let attempt = 0; !this.isOver(); attempt++) {
       try {
-        return await this.downloader.downloadMedia(media);
+        return await this.downloader.downloadMedia(media, { isOver: this.isOver });
       } catch (error) {
         const { code, isPermanent } = classifyDownloadError(error);
         if (code === 'PERMANENT_FAILURE_COOLDOWN') return null;
@@ -51,6 +52,7 @@ export class DownloadQueue {
           this.waiting.length = 0;
           return null;
         }
+        if (error instanceof BrokenLineError) attempt = 0;
         const delayMs = RETRY_WAITS_MS[attempt];
         const context = { id: media.id.slice(0, 8), attempt: attempt + 1, code, error: errorText(error) };
         if (isPermanent || delayMs === undefined) {

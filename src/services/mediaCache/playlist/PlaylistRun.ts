@@ -2,7 +2,13 @@ import { basename } from '../../../lib/paths';
 import { Listeners } from '../../../lib/Listeners';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import { getLogger } from '../../logging/getLogger';
-import { canBeFetched, hasMoved, hasRightFile, withFilesOf, withoutFile } from '../../media/downloadState';
+import {
+  canBeFetched,
+  downloadUrlChanged,
+  hasRightFile,
+  withFilesOf,
+  withoutFile,
+} from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
 import { getCurrentTime } from '../../serverClock';
@@ -77,7 +83,7 @@ export class PlaylistRun {
         total: this.working.length,
         reused,
         skipped: this.working.length - wanted.length,
-        redownloadNeededUrlChange: wanted.filter(hasMoved).length,
+        redownloadNeededUrlChange: wanted.filter(downloadUrlChanged).length,
         downloaded: wanted.length,
         missing: this.working.filter((media) => !isOnDisk(media)).length,
       });
@@ -99,7 +105,7 @@ export class PlaylistRun {
         this.working[index] = withoutFile(media);
       }
     }
-    cachedFiles.index(this.working);
+    cachedFiles.ensureUrlIndex(this.working);
     const reused = await this.reuse();
     if (this.working.some((media, index) => media !== before[index])) this.tellSoon();
     return reused;

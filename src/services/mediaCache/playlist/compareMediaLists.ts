@@ -1,5 +1,5 @@
 import { getLogger } from '../../logging/getLogger';
-import { hasRightFile, indexById, withFileOf, withoutFile } from '../../media/downloadState';
+import { hasRightFile, indexById, preserveDownloadState, withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import type { CacheDirectory } from '../files/CacheDirectory';
 
@@ -27,7 +27,7 @@ export async function compareMediaLists(
   const items = await Promise.all(
     [...indexById(wanted).values()].map(async (media) => {
       const known = earlier.get(media.id);
-      const kept = known && !hasOtherContent(media, known) ? withFileOf(media, known) : null;
+      const kept = known && !hasOtherContent(media, known) ? preserveDownloadState(media, known) : null;
       const isThere = kept && hasRightFile(kept) && (await directory.holds(kept.localPath ?? ''));
       return isThere ? kept : withoutFile(media);
     }),
@@ -37,7 +37,7 @@ export async function compareMediaLists(
     toDownload: items.filter(({ isDownloaded }) => !isDownloaded),
     toDelete: former.filter(({ id }) => !processed.has(id)),
     toKeep: items.filter(({ isDownloaded }) => isDownloaded),
-    processedList: wanted.map((media) => withFileOf(media, processed.get(media.id) ?? media)),
+    processedList: wanted.map((media) => preserveDownloadState(media, processed.get(media.id) ?? media)),
   };
   log.info('Resultado da comparação', {
     toDownload: changes.toDownload.length,

@@ -8,7 +8,7 @@ import { DiskUpkeep } from './DiskUpkeep';
 test('after an update, files that are gone or that lost power has emptied are to be fetched again', async () => {
   const device = createMemoryDevice();
   const rooms = makeRooms(device);
-  await rooms.directory.ensureReady();
+  await rooms.directory.ensureCacheDirReady();
   const item = (id: string): Media => {
     const url = `https://x/${id}.jpg`;
     const localPath = `${rooms.directory.path}${id}.jpg`;

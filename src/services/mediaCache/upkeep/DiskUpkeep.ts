@@ -6,6 +6,7 @@ import { getLogger } from '../../logging/getLogger';
 import { withoutFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { isOnDisk } from '../../media/playability';
+import { isPart } from '../files/CacheDirectory';
 import { deleteFiles } from '../files/deleteFiles';
 import type { CacheRooms } from '../rooms';
 import { migrateInvalidTypes } from './migrateInvalidTypes';
@@ -20,9 +21,11 @@ export class DiskUpkeep {
   constructor(private readonly rooms: CacheRooms) {}
 
   async initializeCache(): Promise<void> {
-    const { directory, httpCacheStore, device } = this.rooms;
-    await guarded(log.error, 'Erro ao inicializar cache', () => directory.ensureReady());
+    const { directory, httpCacheStore, keptPictures, device } = this.rooms;
+    await guarded(log.error, 'Erro ao inicializar cache', () => directory.ensureCacheDirReady());
     await httpCacheStore.load();
+    // Before files come that no page needs.
+    await guarded(log.warn, 'Registro de imagens de layout não lido', () => keptPictures.names());
     await guarded(log.warn, 'Boot index populate error', () => this.prePopulateIndexesOnBoot());
     await guarded(log.warn, 'Cleanup órfãos falhou silenciosamente', () => this.cleanupOrphanedFilesOnBoot());
     await migrateInvalidTypes(device.storage);
@@ -35,11 +38,14 @@ export class DiskUpkeep {
     if (isOnDisk(media)) return (await this.isFileThere(media)) ? media : withoutFile(media);
     if (!url) return media;
     // Lost power may have kept the record of a whole file from being written.
-    const path = directory.fileFor(await directory.hashUrl(url), url, type);
-    const size = await directory.sizeOf(path).catch(() => 0);
-    if (size === 0) return media;
-    log.info('Reconciliação reversa: arquivo existe no disco mas store stale', describe(media.id, path));
-    return cachedFiles.adopt(media, path, size);
+    for (const hash of await directory.hashesOf(url)) {
+      const path = directory.fileFor(hash, url, type);
+      const size = await guarded(log.error, 'Erro na reconciliação reversa', () => directory.sizeOf(path));
+      if (!size) continue;
+      log.info('Reconciliação reversa: arquivo existe no disco mas store stale', describe(media.id, path));
+      return cachedFiles.adopt(media, path, size);
+    }
+    return media;
   }
 
   reconcileAllMediaStates(medias: readonly Media[]): Promise<Media[]> {
@@ -81,12 +87,14 @@ export class DiskUpkeep {
       const gone = new Set<string | undefined>();
       for (const media of ((await this.rooms.storedList.read()) ?? []).filter(isOnDisk)) {
         const { id, localPath = '', fileSize } = media;
-        const size = await this.rooms.directory.sizeOf(localPath).catch(() => null);
+        const size = await guarded(log.warn, 'Integrity check error for media', () =>
+          this.rooms.directory.sizeOf(localPath),
+        );
         const isWhole = size && (!fileSize || Math.abs(size - fileSize) <= fileSize * SIZE_TOLERANCE);
         counts.totalChecked += 1;
         counts[isWhole ? 'integrityPassed' : 'corruptedFound'] += 1;
         if (size === 0) gone.add(localPath);
-        else if (!isWhole) {
+        else if (size !== undefined && !isWhole) {
           log.warn('File size mismatch detected', { id: id.slice(0, 8), expected: fileSize, actual: size });
         }
       }
@@ -108,7 +116,7 @@ export class DiskUpkeep {
     const file = describe(id, localPath);
     try {
       const look = this.rooms.directory.sizeOf(localPath);
-      const size = await failAfter(look, LOOK_LIMIT_MS, () => new Error('I/O timeout'));
+      const size = await failAfter(look, LOOK_LIMIT_MS, () => timeUp('reconcileMediaState-verify'));
       if (size === 0) log.warn('Reconciliação: arquivo marcado como baixado não existe', file);
       return size > 0;
     } catch (error) {
@@ -128,7 +136,7 @@ export class DiskUpkeep {
   private async prePopulateIndexesOnBoot(): Promise<void> {
     const { urlIndex, storedList, cachedFiles } = this.rooms;
     const fromDisk = await this.rebuildUrlIndexFromDisk();
-    const fromList = cachedFiles.index((await storedList.read()) ?? []);
+    const fromList = cachedFiles.ensureUrlIndex((await storedList.read()) ?? []);
     log.info('Boot index populate completed', {
       fromDisk,
       fromList,
@@ -139,7 +147,7 @@ export class DiskUpkeep {
 
   private async rebuildUrlIndexFromDisk(): Promise<number> {
     const { directory, urlIndex } = this.rooms;
-    const names = (await directory.names()).filter((name) => !isLeftOver(name));
+    const names = (await directory.names()).filter((name) => !isLeftOver(name) && !isPart(name));
     for (const name of names) urlIndex.setByHash(directory.hashIn(name), directory.path + name);
     if (names.length > 0) log.info('urlIndex reconstruído do DISCO (SSoT)', { count: names.length });
     return names.length;
@@ -154,6 +162,8 @@ export class DiskUpkeep {
   }
 }
 
-const isLeftOver = (name: string): boolean => /\.(tmp|partial)$/.test(name);
+const timeUp = (label: string) => new Error(`I/O timeout: ${label} (${LOOK_LIMIT_MS}ms)`);
+
+const isLeftOver = (name: string): boolean => name.endsWith('.tmp');
 
 const describe = (id: string, path: string) => ({ id: id.slice(0, 8), file: basename(path) });

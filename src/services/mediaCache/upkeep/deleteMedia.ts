@@ -13,22 +13,21 @@ const RETRY_WAITS_MS = [2_000, 4_000, 8_000];
  * item needs it, or the new playlist has nothing to show in its place) goes with the other unneeded files. Never rejects.
  */
 export async function deleteMedia(
-  { session, filesInUse, unneeded }: Pick<CacheRooms, 'session' | 'filesInUse' | 'unneeded'>,
+  { session, isFileInUse, unneeded }: Pick<CacheRooms, 'session' | 'isFileInUse' | 'unneeded'>,
   { localPath, title }: Media,
 ): Promise<void> {
   if (!localPath) return;
   const { signal } = session;
   const file = { title, localPath: basename(localPath) };
   for (const delayMs of RETRY_WAITS_MS) {
-    if (!filesInUse.has(localPath)) break;
+    if (!isFileInUse(localPath)) break;
     log.debug('Arquivo em uso - agendando retry', { ...file, delayMs });
     await sleep(delayMs);
     if (signal.aborted) return;
   }
-  if (filesInUse.has(localPath)) {
+  if (isFileInUse(localPath)) {
     log.warn('Delete abortado após max retries', { ...file, retries: RETRY_WAITS_MS.length });
     return;
   }
-  const deleted = await unneeded.delete({ only: new Set([file.localPath]) });
-  if (deleted > 0) log.info('Mídia deletada', file);
+  await unneeded.delete({ only: new Set([file.localPath]) });
 }

@@ -1,6 +1,6 @@
 import { errorText } from '../../../lib/errorText';
 import { getLogger } from '../../logging/getLogger';
-import { withFileOf } from '../../media/downloadState';
+import { preserveDownloadState } from '../../media/downloadState';
 import type { CacheRooms } from '../rooms';
 
 const log = getLogger('media-cache');
@@ -32,7 +32,7 @@ export async function swapFile(
       return false;
     }
     await storedList.change((medias) =>
-      medias.map((each) => (each.id === mediaId ? { ...withFileOf(each, replaced), url } : each)),
+      medias.map((each) => (each.id === mediaId ? { ...preserveDownloadState(each, replaced), url } : each)),
     );
     if ((await unneeded.delete()) > 0) log.info('SafeSwap: arquivo antigo removido', { mediaId });
     log.info('SafeSwap concluído com sucesso', { mediaId });

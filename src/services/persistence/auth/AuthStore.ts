@@ -5,7 +5,7 @@ import { getLogger } from '../../logging/getLogger';
 import type { PersistenceBackups } from '../backups/PersistenceBackups';
 import { wrapWithIntegrity } from '../integrityWrapper';
 import { PendingDeletes } from '../PendingDeletes';
-import { STORAGE_KEYS } from '../persistenceConstants';
+import { STORAGE_KEYS } from '../storedKeys';
 import type { AuthRecord } from '../records';
 import { validateAuthData } from '../recordValidation';
 import type { StoragePlaces } from '../storagePlaces';

@@ -1,7 +1,8 @@
 import { errorText } from '../../../lib/errorText';
 import { utf8Size } from '../../../lib/utf8Size';
 import { getLogger } from '../../logging/getLogger';
-import { MAX_BACKUP_SIZE, MAX_BACKUPS, STORAGE_KEYS } from '../persistenceConstants';
+import { MAX_BACKUP_SIZE, MAX_BACKUPS } from '../persistenceConstants';
+import { STORAGE_KEYS } from '../storedKeys';
 import { isMigrationFlag } from '../secure/SecureStorageAdapter';
 import { devicePlaces, type StoragePlaces } from '../storagePlaces';
 import { StorageRoute } from '../StorageRoute';

@@ -3,7 +3,7 @@ import { asRecord } from '../../../lib/records';
 import { device, type Digests, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { isEnvelope } from '../integrityWrapper';
-import { STORAGE_KEYS } from '../persistenceConstants';
+import { STORAGE_KEYS } from '../storedKeys';
 import type { PersistenceBackups } from './PersistenceBackups';
 
 type ChecksumKind = 'none' | 'legacy' | 'simple' | 'md5';

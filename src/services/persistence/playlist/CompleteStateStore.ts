@@ -4,7 +4,7 @@ import { guarded } from '../../../lib/guarded';
 import { getLogger } from '../../logging/getLogger';
 import type { PersistenceBackups } from '../backups/PersistenceBackups';
 import { wrapWithIntegrity } from '../integrityWrapper';
-import { STORAGE_KEYS } from '../persistenceConstants';
+import { STORAGE_KEYS } from '../storedKeys';
 import type { AuthRecord, CompleteStateRecord, MediaStateRecord } from '../records';
 import { validateAuthData, validateMediaState } from '../recordValidation';
 import type { StoragePlaces } from '../storagePlaces';
@@ -121,7 +121,11 @@ export class CompleteStateStore {
 
   /** Null when none is stored, or it can't be read. Never rejects. */
   async readPosition(): Promise<PlaylistPosition | null> {
-    return (await guarded(log.warn, 'Falha ao ler posição da playlist', () => this.position.read())) ?? null;
+    const position = await this.readOwnPosition();
+    if (position) return position;
+    // The logic before this one kept it in the list's record alone.
+    const { mediaState } = ((await this.read()) ?? {}) as Partial<CompleteStateRecord>;
+    return mediaState ? positionIn(mediaState) : null;
   }
 
   async remove(): Promise<void> {
@@ -150,8 +154,12 @@ export class CompleteStateStore {
     return Boolean(text && belongsTo(userId, text) && text.includes(`"medias":${JSON.stringify(medias)},`));
   }
 
+  private async readOwnPosition(): Promise<PlaylistPosition | null> {
+    return (await guarded(log.warn, 'Falha ao ler posição da playlist', () => this.position.read())) ?? null;
+  }
+
   private async atPosition(mediaState: MediaStateRecord): Promise<MediaStateRecord> {
-    const position = await this.readPosition();
+    const position = await this.readOwnPosition();
     if (!position) return mediaState;
     const { medias } = mediaState;
     const { mediaId, currentMediaIndex } = position;

@@ -3,8 +3,9 @@ import * as v from 'valibot';
 import type { KeyValueStore } from '../../../platform';
 import { GatheredWrites, type TakeChanges } from '../GatheredWrites';
 import { safeJsonParse } from '../safeJsonParse';
+import { ACCOUNT_KEYS } from '../storedKeys';
 
-const KEY = '@quenvaris:playlist_position';
+const KEY = ACCOUNT_KEYS.PLAYLIST_POSITION;
 
 const PositionSchema = v.object({ mediaId: v.nullable(v.string()), currentMediaIndex: v.number() });
 

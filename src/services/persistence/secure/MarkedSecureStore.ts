@@ -4,9 +4,9 @@ import { Listeners } from '../../../lib/Listeners';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import { isNoAnswer, type KeyValueStore, type SecureStore } from '../../../platform';
 import type { TaggedLogger } from '../../logging/getLogger';
+import { DEVICE_KEYS } from '../storedKeys';
 
-/** Not of the "@quenvaris:" family: it tells of the device, whoever owns the screen. */
-const MARK = 'quenvaris_secret_call';
+const MARK = DEVICE_KEYS.SECRET_CALL;
 /** How many starts leave the key store alone after it has hung, and after a run that ended while somebody waited for it. */
 const STARTS_WITHOUT = { hung: 30, unknown: 1 };
 /** A large file that is checked or removed keeps it waiting, too. What lasts longer lasts for good. */

@@ -14,8 +14,12 @@ const log = getLogger('media-transition');
 
 /** For a remedy to show its effect, before the next sign of trouble counts. */
 const EFFECT_MS = 15_000;
+/** With the last of them the film is given up. */
+const MAX_RECOVERY_ATTEMPTS = 3;
 /** A film that gets so much further than the place where it stood has been helped. */
 const PAST_SEC = 1;
+/** Nobody has seen such a film to its end, however long its picture stood there. */
+const STUCK = 'Video stuck';
 /** So many loads in a row that never settled are the player's fault, not the files'. */
 const HUNG_PLAYER = 5;
 
@@ -23,25 +27,30 @@ const HUNG_PLAYER = 5;
 const RESTARTS = {
   codec_death_spiral: {
     source: 'MediaScreenContainer',
+    level: 'error',
     text: '[CODEC-REFRESH] Recovery remount limit (2) — death spiral, restarting app',
   },
   decoder_death_spiral: {
     source: 'MediaTransition',
+    level: 'error',
     text: 'Decoder death spiral detected (3 consecutive exhaustions) — restarting app',
   },
   codec_failure_persistent: {
     source: 'VideoEventListeners',
+    level: 'error',
     text: 'Falha de codec persistente — reiniciando app p/ liberar decoders',
   },
   codec_no_retry_source: {
     source: 'VideoEventListeners',
+    level: 'warn',
     text: 'Falha de codec sem fonte p/ retry — reiniciando app',
   },
   codec_release_failed: {
     source: 'VideoEventListeners',
+    level: 'error',
     text: 'Codec release+retry falhou — reiniciando app',
   },
-};
+} as const;
 
 /** Hears how the films do. */
 export type Rescue = Omit<FilmRescue, 'counts'>;
@@ -66,7 +75,7 @@ export class FilmRescue {
   private patient: Patient | null = null;
   /** The showing that the next two are about. */
   private treated: number | null = null;
-  private tried = 0;
+  private recoveryAttempts = 0;
   private stoodAt = 0;
   private readonly sinceRemedy = new Stopwatch();
   private lostInARow = 0;
@@ -83,7 +92,7 @@ export class FilmRescue {
 
   /** What the repairs have come to, for the log. */
   get counts(): Readonly<Record<string, number>> {
-    return { remedies: this.tried, consecutiveExhaustions: this.lostInARow };
+    return { recoveryAttempts: this.recoveryAttempts, consecutiveExhaustions: this.lostInARow };
   }
 
   /** A new player is there. */
@@ -94,8 +103,12 @@ export class FilmRescue {
   /** The film stands still, at this position; said for as long as that is so. False while a remedy is given its time. */
   onStill(reason: string, position: number): boolean {
     if (this.showing.hasEnded || this.sinceRemedy.isWithin(EFFECT_MS)) return false;
+    if (this.treated !== this.showing.number) this.recoveryAttempts = 0;
+    if (this.recoveryAttempts > 0) {
+      const elapsedMs = Math.round(this.sinceRemedy.elapsedMs);
+      log.warn(`Recovery hang detected (${elapsedMs}ms > ${EFFECT_MS}ms) — forcing re-escalation`);
+    }
     this.sinceRemedy.start();
-    if (this.treated !== this.showing.number) this.tried = 0;
     this.treated = this.showing.number;
     this.stoodAt = position;
     void this.helpStillFilm(reason);
@@ -104,14 +117,18 @@ export class FilmRescue {
 
   onMoved(position: number): void {
     this.hungLoads = 0;
-    if (this.tried === 0 || this.treated !== this.showing.number || position <= this.stoodAt + PAST_SEC)
+    if (
+      this.recoveryAttempts === 0 ||
+      this.treated !== this.showing.number ||
+      position <= this.stoodAt + PAST_SEC
+    )
       return;
-    this.tried = 0;
-    log.info('Player recovered');
+    this.recoveryAttempts = 0;
+    log.info('Recovery confirmed via position advance');
   }
 
   onPlayedOut(): void {
-    this.tried = 0;
+    this.recoveryAttempts = 0;
     this.lostInARow = 0;
     this.codecFailures.reportVideoSuccess();
     void this.lost.forgive(this.film);
@@ -156,16 +173,22 @@ export class FilmRescue {
     const isStillShown = this.showing.follow();
     const isLost = await this.lost.has(this.film);
     if (!isStillShown()) return;
-    const { tried, stoodAt: position, lostInARow: lostBefore } = this;
-    const remedy = remedyForStillFilm({ tried, position, isLost, lostBefore });
-    this.tried += 1;
-    log.warn(`Player stuck — escalated recovery tier ${this.tried}`, { reason, position, remedy });
+    const { recoveryAttempts, stoodAt: position, lostInARow: lostBefore } = this;
+    const remedy = remedyForStillFilm({ recoveryAttempts, position, isLost, lostBefore });
+    const attempt = recoveryAttempts + 1;
+    this.recoveryAttempts = attempt;
+    if (remedy === 'load_again' || remedy === 'new_player') {
+      log.warn(`Stuck detected (${reason}) — recovery attempt ${attempt}/${MAX_RECOVERY_ATTEMPTS}`, {
+        position,
+      });
+      log.warn(`Player stuck — escalated recovery tier ${attempt}`);
+    } else log.error(`Recovery attempts exhausted (${reason}) — forcing skip`, { position, remedy });
     switch (remedy) {
       case 'load_again':
         return this.loadAgain();
       case 'new_player':
         log.warn('Tier 2+ recovery — escalating to full remount');
-        if (!this.takeNewPlayer()) this.showing.end();
+        if (!this.takeNewPlayer()) this.showing.fail(STUCK);
         return;
       case 'codec_death_spiral':
       case 'decoder_death_spiral':
@@ -177,7 +200,7 @@ export class FilmRescue {
 
   private async loadAgain(): Promise<void> {
     if (!this.patient?.source) {
-      this.showing.end();
+      this.showing.fail(STUCK);
       return;
     }
     try {
@@ -205,12 +228,12 @@ export class FilmRescue {
   /** Once for each film. Goes on when there is no restart, and when the logic runs on after it. */
   private async restart(reason: keyof typeof RESTARTS, goOn: () => void): Promise<void> {
     const { film } = this;
-    const { source, text } = RESTARTS[reason];
+    const { source, level, text } = RESTARTS[reason];
     const isStillShown = this.showing.follow();
     if (!(await this.lost.has(film))) {
       // Before the restart, which leads back to this film.
       await this.lost.add(film);
-      log.error(text, { id: this.showing.media?.id });
+      log[level](text, { id: this.showing.media?.id });
       await this.backing
         .restart(reason, source)
         .catch((error: unknown) => log.error('Reload falhou', { error: errorText(error) }));
@@ -229,7 +252,7 @@ export class FilmRescue {
   private skip(): void {
     const { showing } = this;
     if (showing.media) this.backing.reportUnplayableFile(showing.media);
-    showing.end();
+    showing.fail(STUCK);
   }
 
   private reportStall(detail: string): void {

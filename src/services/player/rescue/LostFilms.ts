@@ -4,10 +4,11 @@ import { guarded } from '../../../lib/guarded';
 import { device, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { safeJsonParse } from '../../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 
 const log = getLogger('video-codec-recovery');
 
-const STORAGE_KEY = '@quenvaris:codec_restart_media';
+const STORAGE_KEY = ACCOUNT_KEYS.LOST_FILMS;
 const MOST_REMEMBERED = 50;
 
 /**

@@ -11,7 +11,7 @@ const LOST_IN_A_ROW = 3;
 
 export interface Case {
   /** How many remedies this film has had since it last got past the place where it stands. */
-  tried: number;
+  recoveryAttempts: number;
   /** Where it stands, in seconds. */
   position: number;
   /** Everything has been tried before, at another showing. */
@@ -20,10 +20,10 @@ export interface Case {
   lostBefore: number;
 }
 
-export function remedyForStillFilm({ tried, position, isLost, lostBefore }: Case): Remedy {
+export function remedyForStillFilm({ recoveryAttempts, position, isLost, lostBefore }: Case): Remedy {
   if (isLost) return 'skip';
-  if (tried === 0) return 'load_again';
-  if (tried === 1) return 'new_player';
+  if (recoveryAttempts === 0) return 'load_again';
+  if (recoveryAttempts === 1) return 'new_player';
   if (position < PLAYED_SEC) return 'codec_death_spiral';
   return lostBefore + 1 >= LOST_IN_A_ROW ? 'decoder_death_spiral' : 'skip';
 }

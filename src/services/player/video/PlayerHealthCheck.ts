@@ -25,7 +25,7 @@ type Trouble = keyof typeof TEXTS;
 
 export interface HealthHost {
   /** In seconds. */
-  position(): number;
+  getPlayerPosition(): number;
   /** Of the load that runs; null while none does. */
   loadingForMs(): number | null;
   onMoved(position: number): void;
@@ -40,8 +40,8 @@ export class PlayerHealthCheck {
   private readonly sinceLoad = new Stopwatch();
   private readonly sincePause = new Stopwatch();
   private hasStarted = false;
-  private lastPosition: number | null = null;
-  private stillSamples = 0;
+  private lastPos: number | null = null;
+  private stallCount = 0;
 
   constructor(private readonly host: HealthHost) {}
 
@@ -63,8 +63,8 @@ export class PlayerHealthCheck {
     this.sinceLoad.reset();
     this.sincePause.reset();
     this.hasStarted = false;
-    this.lastPosition = null;
-    this.stillSamples = 0;
+    this.lastPos = null;
+    this.stallCount = 0;
   }
 
   reportActivity(): void {
@@ -85,7 +85,7 @@ export class PlayerHealthCheck {
 
   /** A short loop stands at the same place at every look: its end was a movement. */
   reportVideoCompleted(): void {
-    this.lastPosition = null;
+    this.lastPos = null;
     this.reportActivity();
   }
 
@@ -116,20 +116,20 @@ export class PlayerHealthCheck {
   private standsStill(): boolean {
     const position = this.readPosition();
     if (position === undefined) return false;
-    const { lastPosition } = this;
-    this.lastPosition = position;
-    if (lastPosition !== null && Math.abs(position - lastPosition) < STILL_SEC) {
-      this.stillSamples += 1;
-      return this.stillSamples >= STILL_SAMPLES;
+    const { lastPos } = this;
+    this.lastPos = position;
+    if (lastPos !== null && Math.abs(position - lastPos) < STILL_SEC) {
+      this.stallCount += 1;
+      return this.stallCount >= STILL_SAMPLES;
     }
-    this.stillSamples = 0;
+    this.stallCount = 0;
     this.sinceActivity.start();
     this.host.onMoved(position);
     return false;
   }
 
   private readPosition(): number | undefined {
-    return guardedSync(log.debug, 'Posição do player ilegível', () => this.host.position());
+    return guardedSync(log.debug, 'Posição do player ilegível', () => this.host.getPlayerPosition());
   }
 }
 

@@ -156,12 +156,14 @@ export class VideoEventListeners {
     const media = this.host.video();
     if (!media) return;
     if (isPlaying) clearTimeout(this.playRetry);
+    // One of which only the sound can be decoded is stopped as soon as that is known.
+    clearTimeout(this.picture);
+    if (isPlaying) this.picture = setTimeout(() => this.onPicture(), PICTURE_LIMIT_MS);
     health.reportActivity();
     if (!isPlaying) health.reportPlaybackPaused();
     if (isPlaying && !this.hasStarted) {
       this.sinceStart.start();
       log.info('Vídeo iniciado', { id: media.id });
-      this.picture = setTimeout(() => this.onPicture(), PICTURE_LIMIT_MS);
       health.reportVideoStarted();
       showing.start();
     }

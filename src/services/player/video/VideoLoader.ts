@@ -1,12 +1,13 @@
 import { errorText } from '../../../lib/errorText';
 import { failAfter } from '../../../lib/failAfter';
 import { guarded, guardedSync } from '../../../lib/guarded';
+import { inTime } from '../../../lib/inTime';
 import { basename } from '../../../lib/paths';
 import { sleep } from '../../../lib/sleep';
 import { Stopwatch } from '../../../lib/Stopwatch';
 import type { KeyValueStore, VideoPlayer } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import { POST_RELOAD_KEY } from '../../restart/reloadMarks';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import { fileKey } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import type { Showing } from '../Showing';
@@ -40,6 +41,8 @@ interface LoaderHost {
   onPlaysAlready(): void;
   onFailed(reason: string, facts: { hasHung: boolean }): void;
   isHeld(): boolean;
+  /** Somebody else has the decoder. */
+  isReleased(): boolean;
 }
 
 class LoadTimeout extends Error {}
@@ -64,7 +67,7 @@ export class VideoLoader {
 
   constructor(private readonly host: LoaderHost) {
     this.postReloadPause = guarded(log.warn, 'Post-OTA cooldown check failed', () =>
-      host.storage.get(POST_RELOAD_KEY),
+      inTime(host.storage.get(ACCOUNT_KEYS.POST_RELOAD), POST_RELOAD_PAUSE_MS, null),
     ).then((marker) => marker === 'true');
   }
 
@@ -105,7 +108,7 @@ export class VideoLoader {
     await sleep(RELEASE_PAUSE_MS);
     if (!isStillShown()) return false;
     await this.fill(media, source, (filling) => withRecoveryTimeout(filling, `${label}-reload`));
-    return isStillShown();
+    return isStillShown() && !this.host.isReleased();
   }
 
   /** Another kind of item is on the screen; the player keeps its picture and waits. */
@@ -174,6 +177,8 @@ export class VideoLoader {
     this.loading.start();
     let failure: unknown = null;
     try {
+      // Before the film is there: whoever lets the player go on meanwhile would begin it.
+      if (await this.takePostReloadPause()) await sleep(POST_RELOAD_PAUSE_MS);
       await this.bring(request, source, limitMs);
     } catch (error) {
       failure = error;
@@ -196,8 +201,6 @@ export class VideoLoader {
       this.fail(failure);
       return;
     }
-    if (await this.takePostReloadPause()) await sleep(POST_RELOAD_PAUSE_MS);
-    if (this.wanted !== request || !isStillShown()) return;
     this.play(request, source);
     log.info('Vídeo carregado — aguardando início de reprodução', { tookMs: sinceRequest.elapsedMs });
   }
@@ -219,6 +222,7 @@ export class VideoLoader {
   }
 
   private async fill(media: Media, source: string, limit: Limit): Promise<void> {
+    if (this.host.isReleased()) return;
     this.forgetHeld();
     const { changes } = this;
     await limit(this.host.player.replace(source));

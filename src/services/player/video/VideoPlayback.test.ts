@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '../../../lib/sleep';
 import { createMemoryDevice } from '../../../platform/memory';
 import type { Media } from '../../media/Media';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import { SoundMix } from '../../sound/SoundMix';
 import { CodecFailureTracker } from '../rescue/codecFailureTracker';
 import { FilmRescue } from '../rescue/FilmRescue';
@@ -22,8 +23,9 @@ const video = (id: string): Media => ({
 const image: Media = { id: 'i', type: 'image', url: 'https://loja.tv/i.jpg', localPath: 'file:///i.jpg' };
 
 /** A screen on which a test shows one item after the other; its film runs by itself. */
-function start() {
+function start({ isAfterRestart = false } = {}) {
   const device = createMemoryDevice();
+  if (isAfterRestart) device.storage.entries.set(ACCOUNT_KEYS.POST_RELOAD, 'true');
   const heard: string[] = [];
   const showing = new Showing({
     onStart: (options) => void heard.push(options?.forceRefresh ? 'again' : 'start'),
@@ -118,6 +120,16 @@ test('one player shows one video after the other, each once, from its start', as
   expect(heard).toEqual(['start', 'end', 'start', 'end', 'start']);
 });
 
+test('the first film after a restart begins a little later, and only once', async () => {
+  const { show, update, pass, player } = start({ isAfterRestart: true });
+  await show(video('a'), { isHeld: true });
+  await update({ isHeld: false });
+  await pass(1);
+  expect(player.source).toBeNull();
+  await pass(4);
+  expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true, position: 3 });
+});
+
 test('what covers a film stays until that can be seen, but not for long', async () => {
   const { show, pass, player, onPicture } = start();
   await show(image, { preload: video('a') });
@@ -201,13 +213,14 @@ test('a film that stands still is loaded again, then gets a new player, then mak
     'new player',
     'start',
     'recovery exhausted (consecutive=1)',
+    'Video stuck',
     'end',
   ]);
 
   heard.length = 0;
   await show(video('a'));
   await pass(20, 4);
-  expect(heard).toEqual(['start', 'end']);
+  expect(heard).toEqual(['start', 'Video stuck', 'end']);
   await show(video('a'));
   await pass(10);
   // It has played to its end: it gets all the help again.
@@ -307,8 +320,10 @@ test('what is held neither plays nor ends, and goes on afterwards', async () => 
   const { show, update, pass, heard, player } = start();
   await show(video('a'));
   await pass(3);
-  await update({ isHeld: true });
-  await pass(120);
+  await update({ isOTADownloading: true });
+  await pass(60);
+  await update({ isOTADownloading: false, isHeld: true });
+  await pass(60);
   expect(player).toMatchObject({ isPlaying: false, position: 3 });
   await update({ isHeld: false });
   await pass(7);
@@ -344,6 +359,17 @@ test('a shutdown gets the decoder, and when no restart follows the video is ther
   expect(player.source).toBeNull();
   expect(heard).toContain('released');
   await update({ isShuttingDown: false });
+  expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true });
+});
+
+test('a film that was about to load leaves the decoder to a stick, and comes when that doesn’t need it', async () => {
+  const { show, update, pass, player } = start({ isAfterRestart: true });
+  await show(video('a'));
+  await update({ isDecoderLent: true });
+  await pass(4);
+  expect(player.source).toBeNull();
+  await update({ isDecoderLent: false });
+  await pass(1);
   expect(player).toMatchObject({ source: 'file:///a.mp4', isPlaying: true });
 });
 

@@ -1,4 +1,4 @@
-import { guardedSync } from '../../../lib/guarded';
+import { guarded, guardedSync } from '../../../lib/guarded';
 import { device, type KeyValueStore, type VideoPlayer, type VideoPlayers } from '../../../platform';
 import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
@@ -21,9 +21,13 @@ export interface VideoInputs {
   /** The video to be made ready while something else is shown. */
   preload: Media | null;
   isSingleVideo: boolean;
-  /** Something else has the screen, or the line: nothing plays, and nothing is held against the player. */
+  /** Something else has the screen: nothing plays, and nothing is held against the player. */
   isHeld: boolean;
+  /** The same for films while an update needs the line. */
+  isOTADownloading: boolean;
   isShuttingDown: boolean;
+  /** What isn't seen yet gets ready with the decoder, of which many devices have one. The last picture stays. */
+  isDecoderLent: boolean;
 }
 
 export interface VideoSurroundings {
@@ -46,8 +50,12 @@ export const AT_REST: VideoInputs = {
   preload: null,
   isSingleVideo: false,
   isHeld: false,
+  isOTADownloading: false,
   isShuttingDown: false,
+  isDecoderLent: false,
 };
+
+const isPaused = ({ isHeld, isOTADownloading }: VideoInputs): boolean => isHeld || isOTADownloading;
 
 /** The one player of all videos of a playlist, with everything that keeps it playing. */
 export class VideoPlayback implements Patient {
@@ -89,10 +97,10 @@ export class VideoPlayback implements Patient {
     const common = {
       player: this.player,
       showing,
-      isHeld: () => this.inputs.isHeld,
+      isHeld: () => isPaused(this.inputs),
     };
     this.health = new PlayerHealthCheck({
-      position: () => this.player.position,
+      getPlayerPosition: () => this.player.position,
       loadingForMs: () => this.loader.loadingForMs,
       onStill: (reason, position) => rescue.onStill(reason, position),
       onMoved: (position) => {
@@ -112,6 +120,7 @@ export class VideoPlayback implements Patient {
     this.loader = new VideoLoader({
       ...common,
       storage,
+      isReleased: () => this.inputs.isShuttingDown || this.inputs.isDecoderLent,
       releaseDecoderBeforeLoad: capability.releaseDecoderBeforeVideoLoad,
       onLoaded: () => this.health.reportVideoLoaded(),
       onPlaysAlready: () => this.events.catchUp(),
@@ -140,13 +149,19 @@ export class VideoPlayback implements Patient {
       if (!before.isShuttingDown) this.releaseForShutdown();
       return;
     }
-    const wasPaused = before.isHeld || before.isShuttingDown;
-    if (next.isHeld || !this.video) this.health.stop();
+    if (next.isDecoderLent) {
+      if (!before.isDecoderLent)
+        void guarded(log.debug, 'Falha ao liberar decoder', () => this.releaseDecoder());
+      return;
+    }
+    const wasPaused = isPaused(before) || before.isShuttingDown || before.isDecoderLent;
+    if (isPaused(next) || !this.video) this.health.stop();
     else if (isNewShowing || wasPaused) this.watch();
-    if (changed('isHeld')) this.changeHold();
+    if (isPaused(next) !== isPaused(before)) this.changeHold(before);
 
     const isToBeShown =
-      changed('source', 'isSingleVideo', 'isShuttingDown') || (next.isSingleVideo && changed('media'));
+      changed('source', 'isSingleVideo', 'isShuttingDown', 'isDecoderLent') ||
+      (next.isSingleVideo && changed('media'));
     if (isNewShowing || isToBeShown || (changed('preload') && !this.video)) this.show();
   }
 
@@ -159,7 +174,7 @@ export class VideoPlayback implements Patient {
     guardedSync(log.warn, 'Falha ao iniciar vídeo', () => {
       this.player.position = 0;
       this.events.catchUp();
-      if (!this.inputs.isHeld) this.player.play();
+      if (!isPaused(this.inputs)) this.player.play();
     });
     return true;
   }
@@ -198,35 +213,43 @@ export class VideoPlayback implements Patient {
 
   /** The system stops a film as soon as anything lies in front of it, also for so short a time that nothing is held. */
   private goOn(): void {
-    if (!this.video || this.inputs.isHeld || !this.events.hasStarted || this.showing.hasEnded) return;
+    if (!this.video || isPaused(this.inputs) || !this.events.hasStarted || this.showing.hasEnded) return;
     guardedSync(log.debug, 'Falha ao retomar vídeo', () => this.player.play());
   }
 
-  private changeHold(): void {
-    const { isHeld } = this.inputs;
+  private changeHold(before: VideoInputs): void {
     if (!this.video) return;
-    log.debug(isHeld ? 'Pausing player' : 'Resuming player: no USB/OTA/background block');
-    guardedSync(log.debug, 'Falha ao pausar ou retomar vídeo', () =>
-      isHeld ? this.player.pause() : this.player.play(),
-    );
+    if (isPaused(this.inputs)) {
+      log.debug(`Pausing player: ${this.inputs.isHeld ? 'App in background' : 'OTA download'}`);
+      guardedSync(log.debug, 'Falha ao pausar vídeo', () => this.player.pause());
+      return;
+    }
+    if (before.isOTADownloading) log.info('Health check reset after OTA download ended');
+    if (before.isHeld) log.info('FIX-BG-PAUSE-2026: Health check reset (foreground return)');
+    log.debug('Resuming player: no USB/OTA/background block');
+    guardedSync(log.debug, 'Falha ao retomar vídeo', () => this.player.play());
     // Its proof of play was closed when the hold began.
-    if (!isHeld && this.events.hasStarted) this.showing.start();
+    if (this.events.hasStarted) this.showing.start();
   }
 
   /** The next run of the logic needs the decoder. The shutdown is told also when a broken player doesn't let it go. */
   private releaseForShutdown(): void {
     const { id, type } = this.inputs.media ?? {};
     transitionLog.info('OTA Shutdown detected - releasing decoder', { id, type });
-    this.health.stop();
-    // If no restart follows, the video begins anew.
-    this.events.reset();
-    this.loader.forgetHeld();
-    this.loader.rest(null);
     const tell = () => this.surroundings.onDecoderReleased();
-    this.player.replace(null).then(() => {
+    this.releaseDecoder().then(() => {
       tell();
       transitionLog.info('FIX-ML-073: Decoder release signaled to store');
     }, tell);
     transitionLog.info('Player stopped for OTA shutdown');
+  }
+
+  /** When the decoder is back, the video begins anew. */
+  private releaseDecoder(): Promise<void> {
+    this.health.stop();
+    this.events.reset();
+    this.loader.forgetHeld();
+    this.loader.rest(null);
+    return this.player.replace(null);
   }
 }

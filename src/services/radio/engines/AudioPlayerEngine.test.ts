@@ -63,3 +63,13 @@ test('a new track takes over at once, and no more than two hold a player', async
   await stopping;
   expect([players.created[2]?.volume, players.created[2]?.isReleased]).toEqual([0, true]);
 });
+
+test('what sounds isn’t cut off by a track that the player refuses, nor by the next one', async () => {
+  const first = engine.play('a', OPTIONS);
+  await playTo(5, first);
+  const refused = engine.play('b', OPTIONS);
+  players.created[1]?.fail('Unsupported format');
+  expect(await refused).toBe(false);
+  void engine.play('c', OPTIONS);
+  expect(players.created.map(({ isReleased }) => isReleased)).toEqual([false, true, false]);
+});

@@ -38,7 +38,7 @@ export interface RadioAudioEngine {
 export class AudioPlayerEngine implements RadioAudioEngine {
   private current: Track | null = null;
   /** Those that hold a player, the oldest first. */
-  private readonly live = new Set<Track>();
+  private live: readonly Track[] = [];
 
   constructor(private readonly players: AudioPlayers = device.audioPlayers) {}
 
@@ -50,7 +50,7 @@ export class AudioPlayerEngine implements RadioAudioEngine {
     if (!player) return false;
     const next = new Track(player, toGain(volume), durationMs);
     this.current = next;
-    this.live.add(next);
+    this.live = [...previous, next];
     next.start();
     void crossfadeTracks(previous, next, crossfadeMs);
     await next.ended;
@@ -64,7 +64,7 @@ export class AudioPlayerEngine implements RadioAudioEngine {
   async stop(): Promise<void> {
     this.current?.end();
     this.current = null;
-    await Promise.all([...this.live].map((track) => retirePrevious(track, STOP_FADE_MS)));
+    await Promise.all(this.live.map((track) => retirePrevious(track, STOP_FADE_MS)));
   }
 
   getPosition(): number {
@@ -81,13 +81,13 @@ export class AudioPlayerEngine implements RadioAudioEngine {
 
   /** Gives the tracks that still sound. */
   private makeRoom(): Track[] {
-    for (const track of this.live) {
-      if (track.isReleased || this.live.size >= MAX_LIVE_PLAYERS) {
-        track.release();
-        this.live.delete(track);
-      }
+    const sounding = this.live.filter(({ isReleased }) => !isReleased);
+    const surplus = sounding.splice(0, sounding.length + 1 - MAX_LIVE_PLAYERS);
+    if (surplus.length > 0) {
+      log.warn('radio.player_leak_reaped', { live: MAX_LIVE_PLAYERS, destroyed: surplus.length });
     }
-    return [...this.live];
+    for (const track of surplus) track.release();
+    return sounding;
   }
 }
 

@@ -143,7 +143,9 @@ export class Track {
     const limitMs = hasDuration ? duration * 1000 + END_GRACE_MS : MAX_TRACK_WAIT_MS;
     const leftMs = hasDuration ? (duration - OVERLAP_S - this.position) * 1000 : END_POLL_MS;
     const isTooLong = !this.playing.isWithin(limitMs);
-    if (isTooLong) log.warn('radio.track_end_timeout', { limitMs, hasDuration });
+    if (isTooLong) {
+      log.warn('radio.track_end_timeout', { limitMs, hasDuration, fromServer: Boolean(this.durationMs) });
+    }
     if (isTooLong || leftMs <= 0) {
       this.end();
       return;

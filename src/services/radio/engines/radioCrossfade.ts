@@ -1,6 +1,6 @@
 /** How one track takes over from another without a silence between them. */
 import { Stopwatch } from '../../../lib/Stopwatch';
-import { pause } from '../pause';
+import { pause } from '../../pause';
 import type { Track } from './Track';
 
 const FADE_OUT_MS = 400;

@@ -69,7 +69,7 @@ test.each<[string, ServerAnswer, string]>([
 
 test('on a weak line a song comes piece by piece, also over a restart', async () => {
   const first = start();
-  first.device.server.answer(/audios/, serveFile(SONG, { breakAfter: 3000 }));
+  first.device.server.answer(/audios/, serveFile(SONG, { breakAfter: 3000, connections: 5 }));
   expect(await first.fetch()).toBe('Network request failed');
   const next = start(first.device.restart());
   next.device.server.answer(/audios/, serveFile(SONG));
@@ -84,7 +84,7 @@ test.each([
   ['without a checksum, in another version', { checksum: '' }, '2'],
 ])('the beginning of one sound is never completed by another one %s', async (_, wanted, version) => {
   const { device, downloader, fetch, read } = start();
-  device.server.answer(/audios/, serveFile(SONG, { breakAfter: 3000 }));
+  device.server.answer(/audios/, serveFile(SONG, { breakAfter: 3000, connections: 5 }));
   await fetch({ checksum: wanted.checksum && 'one' }, '1');
   device.server.answer(/audios/, serveFile(OTHER_SONG));
   await fetch(wanted, version);

@@ -29,22 +29,21 @@ export class RadioBooks {
   }
 
   /**
-   * People who come back to music hear some of it before the announcements that became due meanwhile. False when there
-   * was no silence.
+   * People who come back to music hear some of it before the announcements that became due meanwhile, and a new
+   * announcement waits its time, too. Tells whether there was any to put off.
    */
-  leaveSilence({ audios }: RadioSchedule): boolean {
-    if (!this.wasInSilence) return false;
+  putOffSpots({ audios }: RadioSchedule): boolean {
+    const { wasInSilence } = this;
     this.wasInSilence = false;
     const { lastPlayedAtMs } = this.state;
     const now = uptimeMs();
-    for (const entry of audios) {
+    const early = audios.filter((entry) => {
       const pauseMs = pauseOf(entry);
       const last = lastPlayedAtMs[entry.audioId];
-      if (pauseMs !== null && (last === undefined || now - last >= pauseMs)) {
-        lastPlayedAtMs[entry.audioId] = now;
-      }
-    }
-    return true;
+      return pauseMs !== null && (last === undefined || (wasInSilence && now - last >= pauseMs));
+    });
+    for (const { audioId } of early) lastPlayedAtMs[audioId] = now;
+    return early.length > 0;
   }
 
   /** Each time that an item comes on the screen is an appearance of its own. */

@@ -6,9 +6,9 @@ import { createMemoryDevice } from '../../../platform/memory';
 import type { PlayOptions } from '../engines/AudioPlayerEngine';
 import type { RadioAudioEntry, RadioConfig } from '../programme';
 import { createRadioStore } from '../radioStore';
-import { setRadioTelemetry } from '../radioService';
+import { radioSyncService, setRadioTelemetry } from '../radioService';
 import { screen } from '../../screen';
-import { StoredSnapshot } from '../StoredSnapshot';
+import { storedSnapshot } from '../StoredSnapshot';
 import { RadioPlayer } from './RadioPlayer';
 
 const SECOND = 1000;
@@ -74,7 +74,7 @@ beforeEach(() => {
     isPlaying: true,
   }));
   setRadioTelemetry((name, { audioId }) => told.push([name, audioId].filter(Boolean).join(' ')));
-  store = createRadioStore(new StoredSnapshot('radio', createMemoryDevice().storage));
+  store = createRadioStore(storedSnapshot('radio', createMemoryDevice().storage));
   player = new RadioPlayer({
     store,
     resolver: {
@@ -142,6 +142,19 @@ test('a missing announcement keeps nothing waiting, and is told once for each ti
   visible = 'item';
   await vi.advanceTimersByTimeAsync(SONG_MS);
   expect(count('radio.skip_missing spot')).toBe(2);
+});
+
+test('an announcement whose file comes after the first songs waits its time, too', async () => {
+  const spot = song('spot', { typeSlug: 'aviso', frequency: { everyMinutes: 15 } });
+  const isComing = vi.spyOn(radioSyncService, 'isComing').mockImplementation((id) => id === 'spot');
+  await apply('1', [song('a'), spot]);
+  await vi.advanceTimersByTimeAsync(SONG_MS - SECOND);
+  isComing.mockReturnValue(false);
+  await vi.advanceTimersByTimeAsync(14 * MINUTE);
+  expect(engine.played).not.toContain('spot');
+  await vi.advanceTimersByTimeAsync(2 * SONG_MS);
+  expect(engine.played).toContain('spot');
+  isComing.mockRestore();
 });
 
 test('an hour-long mix plays to its end', async () => {

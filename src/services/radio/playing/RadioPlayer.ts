@@ -14,7 +14,6 @@ import { type RadioStoreApi, useRadioStore } from '../radioStore';
 import { type RadioRecord, radioRecord } from '../record/RadioRecord';
 import { type AudioResolver, audioResolver } from '../schedule/audioResolver';
 import { audioSetKey, buildSchedule, musicIds } from '../schedule/RadioSchedule';
-import { isReady } from '../sync/radioSyncDiff';
 import { evaluateRestart } from './evaluateRestart';
 import { RadioPlayerController } from './RadioPlayerController';
 
@@ -109,11 +108,12 @@ export class RadioPlayer {
       if (!this.isOn || !config?.enabled || audios.length === 0) return;
 
       void syncClockOffset();
-      const controller = this.createController();
+      const engine = this.surroundings.createEngine();
+      const controller = this.createController(engine);
       this.controller = controller;
       controller.reshuffleFrom(musicIds(audios));
       const stopWatchdog = device.timers.every(WATCHDOG_MS, () => controller.checkWatchdog());
-      this.endings = [stopWatchdog, record.begin()];
+      this.endings = [stopWatchdog, record.begin(() => engine.getPosition())];
       void controller.start();
       log.info('RadioPlayer iniciado', { version, audios: audios.length });
     });
@@ -130,15 +130,15 @@ export class RadioPlayer {
     for (const end of endings) end();
   }
 
-  private createController(): RadioPlayerController {
-    const { store, resolver, createEngine, owner } = this.surroundings;
+  private createController(engine: RadioAudioEngine): RadioPlayerController {
+    const { store, resolver, owner } = this.surroundings;
     const controller = new RadioPlayerController(
       {
-        engine: createEngine(),
+        engine,
         resolver,
         schedule: () => {
           const { config, audios, index } = store.getState();
-          const isOnItsWay = (id: string) => !isReady(index, id) && radioSyncService.isComing(id);
+          const isOnItsWay = (id: string) => !index[id]?.path && radioSyncService.isComing(id);
           return buildSchedule(
             config,
             audios.filter(({ id }) => !isOnItsWay(id)),

@@ -3,7 +3,7 @@ import { errorText } from '../../../lib/errorText';
 import { Stopwatch, uptimeMs } from '../../../lib/Stopwatch';
 import { duckFactor } from '../../sound/duckFactor';
 import type { RadioAudioEngine } from '../engines/AudioPlayerEngine';
-import { pause } from '../pause';
+import { pause } from '../../pause';
 import type { RadioTelemetry } from '../programme';
 import type { AudioResolver, ResolvedRadioAudio } from '../schedule/audioResolver';
 import { nextAction, type RadioControllerState, type RadioNextAction } from '../schedule/radioDecisions';
@@ -234,7 +234,7 @@ export class RadioPlayerController {
       nextAction(schedule, state, now, this.deps.timezone(), { uptimeMs: uptimeMs(), currentVisualMediaId });
     let action = ask();
     if (action.action === 'silence') return action;
-    if (this.books.leaveSilence(schedule)) {
+    if (this.books.putOffSpots(schedule)) {
       const next = ask();
       // Without songs there is nothing that a spot could wait for.
       if (next.action !== 'silence') action = next;

@@ -35,16 +35,21 @@ export class RadioMetricsAccumulator {
     return this.buckets.size > 0;
   }
 
-  /** What is told holds for the whole time since the last tick. The first one only begins to measure. */
-  tick(isPlaying: boolean, audioId: string | null = null): void {
+  /**
+   * What is told holds for the whole time since the last tick, unless less of the audio was heard. The first one only
+   * begins to measure.
+   */
+  tick(isPlaying: boolean, audioId: string | null = null, heardSec = Infinity): void {
     const before = this.lastTick;
     this.lastTick = { uptime: uptimeMs(), day: this.day };
     if (!before) return;
     const seconds = Math.min(Math.round((this.lastTick.uptime - before.uptime) / 1000), LONGEST_TICK_SEC);
     if (seconds === 0) return;
     const bucket = this.bucketFor(before.day);
-    bucket[isPlaying ? 'onAirSec' : 'silenceSec'] += seconds;
-    if (isPlaying && audioId !== null) this.audioBucket(bucket, audioId).onAirSec += seconds;
+    const onAirSec = isPlaying ? Math.min(seconds, Math.round(heardSec)) : 0;
+    bucket.onAirSec += onAirSec;
+    bucket.silenceSec += seconds - onAirSec;
+    if (onAirSec > 0 && audioId !== null) this.audioBucket(bucket, audioId).onAirSec += onAirSec;
   }
 
   /** The time until the next tick belongs to nobody. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { uptimeMs } from '../../../lib/Stopwatch';
 import { createMemoryDevice } from '../../../platform/memory';
 import type { HealthEvent } from '../../telemetry/healthEventBatcher';
 import type { MediaMetricEvent } from '../../metricsBatcher';
@@ -19,6 +20,9 @@ beforeEach(() => {
   }
 });
 afterEach(() => void vi.useRealTimers());
+
+/** Gets on by a second each second. */
+const playing = () => uptimeMs() / SECOND;
 
 function start(device = createMemoryDevice()) {
   const server = { taken: [] as RadioMetricsDelta[], refuses: (_delta: RadioMetricsDelta) => false };
@@ -61,7 +65,7 @@ test('each play and each trouble is told at once, and nothing else is', () => {
 
 test('the days’ counts agree with what was heard, whatever happens to the date', async () => {
   const { record, server } = start();
-  const end = record.begin();
+  const end = record.begin(playing);
   await vi.advanceTimersByTimeAsync(10 * SECOND);
   record.setAudioOnAir('a');
   await vi.advanceTimersByTimeAsync(50 * SECOND);
@@ -75,7 +79,7 @@ test('the days’ counts agree with what was heard, whatever happens to the date
   end();
   // Nobody counts while the radio doesn't run.
   await vi.advanceTimersByTimeAsync(MINUTE);
-  record.begin()();
+  record.begin(playing)();
   await vi.advanceTimersByTimeAsync(0);
 
   const sum = (count: (delta: RadioMetricsDelta) => number) =>
@@ -127,6 +131,20 @@ test('the next owner’s service hears nothing of what was played before', async
   // The first day was on its way already.
   expect(server.taken).toHaveLength(1);
   expect(device.storage.entries.size).toBe(0);
+});
+
+test('nor of what a slow disk tells of it after the removal', async () => {
+  const before = start();
+  before.record.tell('radio.track_played', { audioId: 'a' });
+  before.server.refuses = () => true;
+  await before.record.rest();
+  const { device, record, server } = start(before.device.restart());
+  device.storageThread.callMs = 10 * SECOND;
+  void record.load();
+  void record.forget();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  await record.flush();
+  expect(server.taken).toEqual([]);
 });
 
 test('the server gets the counts under its own names, and only from a screen with a login', async () => {

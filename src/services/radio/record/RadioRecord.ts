@@ -9,6 +9,7 @@ import { getLogger } from '../../logging/getLogger';
 import { metricsBatcher, type MetricsBatcher } from '../../metricsBatcher';
 import { GatheredWrites } from '../../persistence/GatheredWrites';
 import { safeJsonParse } from '../../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import { getCurrentTime } from '../../serverClock';
 import { healthEventBatcher, type HealthEventBatcher } from '../../telemetry/healthEventBatcher';
 import type { RadioTelemetry } from '../programme';
@@ -19,7 +20,7 @@ import { accumulateMetric, forwardToHealth, forwardToMetrics } from './radioTele
 
 const log = getLogger('radio-player');
 
-const UNSENT_KEY = '@quenvaris:radio_unsent_counts';
+const UNSENT_KEY = ACCOUNT_KEYS.RADIO_UNSENT_COUNTS;
 const TICK_MS = 15_000;
 const TICKS_PER_FLUSH = 8;
 /** What a power cut may cost of the counts while the server doesn't take them. */
@@ -37,6 +38,9 @@ export class RadioRecord {
   private sending: RadioMetricsDelta[] = [];
   private isSaved = false;
   private onAir: string | null = null;
+  /** Of the audio on the air, in seconds. */
+  private position = () => 0;
+  private measuredTo = 0;
   private ticks = 0;
   private timer: ReturnType<typeof setInterval> | undefined;
   private readonly flight = new SingleFlight<void>();
@@ -66,13 +70,14 @@ export class RadioRecord {
   /** Takes whatever the radio has to tell. */
   readonly tell: RadioTelemetry = (name, data) => {
     log.info(name, data);
-    forwardToMetrics(this.plays, name, data);
+    forwardToMetrics(this.plays, name, data, getCurrentTime);
     accumulateMetric(this.counts, name, data);
-    forwardToHealth(this.troubles, name, data);
+    forwardToHealth(this.troubles, name, data, getCurrentTime);
   };
 
   /** Measures the time for as long as the radio runs, also while it is silent. Returns the way to end it. */
-  begin(): () => void {
+  begin(position: () => number): () => void {
+    this.position = position;
     return this.running.registerConsumer();
   }
 
@@ -83,6 +88,7 @@ export class RadioRecord {
   setAudioOnAir(audioId: string | null): void {
     if (this.running.isHeld) this.measure();
     this.onAir = audioId;
+    this.measuredTo = 0;
   }
 
   /** The radio has given up, and is started again. */
@@ -110,11 +116,13 @@ export class RadioRecord {
 
   /** What was left unsent before the restart. */
   async load(): Promise<void> {
+    // The account may go meanwhile.
+    const { counts } = this;
     await guarded(log.warn, 'Contagens da rádio não recuperadas', async () => {
       const text = await this.storage.get(UNSENT_KEY);
       if (text === null) return;
       this.isSaved = true;
-      this.counts.restore(safeJsonParse(text, [], v.array(radioMetricsDeltaSchema)));
+      counts.restore(safeJsonParse(text, [], v.array(radioMetricsDeltaSchema)));
     });
   }
 
@@ -142,7 +150,10 @@ export class RadioRecord {
   }
 
   private measure(): void {
-    this.counts.tick(this.onAir !== null, this.onAir);
+    const position = this.position();
+    // One that stands still is heard by nobody.
+    this.counts.tick(this.onAir !== null, this.onAir, Math.max(0, position - this.measuredTo));
+    this.measuredTo = position;
   }
 
   private save(): Promise<void> {

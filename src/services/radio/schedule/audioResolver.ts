@@ -17,14 +17,14 @@ export class AudioResolver {
     private readonly isThere = isAudioThere,
   ) {}
 
-  /** Null when its file isn't on the disk, whatever the programme believes. */
+  /** Null when its file isn't on the disk, whatever the programme believes. One that was refused is worth a try. */
   async resolve(audioId: string): Promise<ResolvedRadioAudio | null> {
     const { audios, index } = this.store.getState();
-    const entry = index[audioId];
+    const path = index[audioId]?.path;
     const audio = audios.find(({ id }) => id === audioId);
-    if (!audio || entry?.state !== 'ready' || !entry.path || !(await this.isThere(audio))) return null;
+    if (!audio || !path || !(await this.isThere(audio))) return null;
     return {
-      path: entry.path,
+      path,
       energyStart: audio.energyStart ?? [],
       energyEnd: audio.energyEnd ?? [],
       loudnessLufs: audio.loudnessLufs ?? null,

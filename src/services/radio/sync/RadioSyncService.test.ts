@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { createMemoryDevice } from '../../../platform/memory';
+import { createMemoryDevice, type MemoryDevice } from '../../../platform/memory';
 import { serveFile } from '../../../platform/memory/serveFile';
 import { RadioDownloader } from '../files/RadioDownloader';
+import { AudioResolver } from '../schedule/audioResolver';
 import type { RadioAudioEntry, RadioProgramme } from '../programme';
 import { createRadioStore } from '../radioStore';
-import { StoredSnapshot } from '../StoredSnapshot';
+import { storedSnapshot } from '../StoredSnapshot';
 import { RadioSyncService } from './RadioSyncService';
 
 const SONG_BYTES = 4000;
@@ -39,8 +40,11 @@ const programme = (
   audios: audios.map((audio) => (typeof audio === 'string' ? song(audio) : audio)),
 });
 
-/** The radio's programme and files on a device whose server has every song, until it is told otherwise. */
-async function radioOn(device = createMemoryDevice()) {
+/**
+ * The radio's programme and files on a device whose server has every song, until it is told otherwise. With a `trouble`,
+ * nobody waits for what is stored.
+ */
+async function radioOn(device = createMemoryDevice(), trouble?: (device: MemoryDevice) => void) {
   const lost = new Set<string>();
   device.server.answer(/audios\/[^/]+\/file$/, (request) => {
     const id = decodeURIComponent(request.url.split('/').at(-2) ?? '');
@@ -50,17 +54,19 @@ async function radioOn(device = createMemoryDevice()) {
   const air = { id: null as string | null };
   const onRecovered = vi.fn();
   const downloader = new RadioDownloader(device.files, { token: 'token' });
-  const store = createRadioStore(new StoredSnapshot('in force', device.storage));
+  const store = createRadioStore(storedSnapshot('in force', device.storage));
   const sync = new RadioSyncService({
     store,
-    stored: new StoredSnapshot('next', device.storage),
+    stored: storedSnapshot('next', device.storage),
     downloader,
     onTelemetry: (name, { audioId, reason }) =>
       told.push([name, audioId ?? reason].filter(Boolean).join(' ')),
     getCurrentlyPlaying: () => air.id,
     onRecovered,
   });
-  await sync.load();
+  trouble?.(device);
+  const loaded = sync.load();
+  if (!trouble) await loaded;
   const settled = async <T>(work: Promise<T>, ms = 10_000) => {
     await vi.advanceTimersByTimeAsync(ms);
     return work;
@@ -72,6 +78,7 @@ async function radioOn(device = createMemoryDevice()) {
     air,
     onRecovered,
     store,
+    downloader,
     sync,
     settled,
     apply: (...wanted: Parameters<typeof programme>) => settled(sync.apply(programme(...wanted))),
@@ -132,13 +139,14 @@ test('a song that is on the air when it goes, and soon returns, keeps its new fi
 test.each([
   ['switched off', ['a', 'b'], false],
   ['without audios', [], true],
+  ['left with an announcement', [song('spot', { typeSlug: 'aviso' })], true],
 ])('a programme that is %s is in force at once, whatever the line', async (_, audios, enabled) => {
   const radio = await radioOn();
   await radio.apply('1', ['a']);
   radio.device.server.isReachable = false;
   expect(await radio.apply('2', audios, enabled)).toMatchObject({ applied: true });
   expect(radio.store.getState()).toMatchObject({ version: '2', config: { enabled } });
-  expect(radio.files()).toEqual(audios.includes('a') ? ['a.mp3'] : []);
+  expect(radio.files()).toEqual(enabled ? [] : ['a.mp3']);
 });
 
 test('a new radio begins with the first song that has come; the others join it', async () => {
@@ -173,6 +181,61 @@ test('settings hold at once, whatever the songs do, and without a list the songs
   expect(radio.store.getState()).toMatchObject({ version: '3', config: { enabled: false } });
 });
 
+test.each([
+  { name: 'without a list', audios: null },
+  { name: 'with the same list', audios: programme('2', ['a', 'b']).audios },
+])('a new volume $name leaves the songs alone that a busy disk hasn’t told yet', async ({ audios }) => {
+  const before = await radioOn();
+  await before.apply('1', ['a', 'b']);
+  const busy = await radioOn(before.device.restart(), ({ storage, server }) => {
+    storage.fail('get');
+    server.hang(/audios/);
+  });
+  const config = { enabled: true, radioVolume: 0.2 };
+  void busy.sync.apply({ version: '2', config, audios });
+  await busy.settled(Promise.resolve(), 10 * MINUTE);
+  expect(busy.files()).toEqual(['a.mp3', 'b.mp3']);
+
+  busy.device.storage.heal();
+  await busy.settled(Promise.resolve(), 10 * MINUTE);
+  const after = await radioOn(busy.device.restart());
+  for (const radio of [busy, after]) {
+    expect(radio.ready()).toEqual(['a', 'b']);
+    expect(radio.store.getState()).toMatchObject({ config });
+  }
+});
+
+test('an update without a list is about the songs of the one that it overtakes', async () => {
+  const radio = await radioOn();
+  await radio.apply('1', ['a']);
+  void radio.sync.apply(programme('2', ['b']));
+  await radio.settled(radio.sync.apply({ version: '3', config: { enabled: true }, audios: null }));
+  expect(radio.store.getState().version).toBe('3');
+  expect(radio.ready()).toEqual(['b']);
+});
+
+test('a radio that is switched on with new songs doesn’t begin with the old ones', async () => {
+  const radio = await radioOn();
+  await radio.apply('1', ['old', 'both']);
+  await radio.apply('2', ['old', 'both'], false);
+  radio.device.server.hang(/audios\/(new|later)/);
+  void radio.sync.apply(programme('3', ['new', 'later']));
+  await radio.settled(Promise.resolve(), MINUTE);
+  expect(radio.store.getState().config?.enabled).toBe(false);
+  // What is there of the next one is enough.
+  void radio.sync.apply(programme('4', ['new', 'both']));
+  await radio.settled(Promise.resolve(), 1000);
+  expect(radio.store.getState()).toMatchObject({ version: '4', config: { enabled: true } });
+  expect(radio.ready()).toEqual(['both']);
+
+  // The old songs go, also when a restart comes before the new ones are there.
+  radio.sync.rest();
+  const after = await radioOn(radio.device.restart());
+  after.sync.fetchMissing();
+  await after.settled(Promise.resolve());
+  expect(after.files()).toEqual(['both.mp3', 'new.mp3']);
+});
+
 test('a song that the player refuses comes anew, once for each version', async () => {
   const radio = await radioOn();
   const comings = async (audio: RadioAudioEntry, version: string) => {
@@ -188,6 +251,31 @@ test('a song that the player refuses comes anew, once for each version', async (
   expect(await comings(song('a'), '1')).toEqual(['a']);
   expect(await comings(song('a'), '2')).toEqual([]);
   expect(await comings(song('a', { checksum: 'another' }), '3')).toEqual(['a']);
+});
+
+test('a refused file plays on until another one has come, and one that is gone doesn’t', async () => {
+  const radio = await radioOn();
+  await radio.apply('1', ['a', 'b']);
+  radio.device.server.isReachable = false;
+  radio.sync.reportRefused('a');
+  radio.sync.reportLost('b');
+  const resolver = new AudioResolver(radio.store, async () => true);
+  expect((await resolver.resolve('a'))?.path).toContain('a.mp3');
+  expect(await resolver.resolve('b')).toBeNull();
+  expect(radio.ready()).toEqual([]);
+});
+
+test('the smaller file of the next programme is no damaged one of this', async () => {
+  const radio = await radioOn();
+  const [before, after] = [song('a', { sizeBytes: 2 * SONG_BYTES }), song('a', { checksum: 'new' })];
+  radio.device.server.answer(/audios\/a/, serveFile('a'.padEnd(2 * SONG_BYTES)));
+  await radio.apply('1', [before]);
+  radio.device.server.answer(/audios\/a/, serveFile('a'.padEnd(SONG_BYTES)));
+  radio.device.server.hang(/audios\/b/);
+  void radio.sync.apply(programme('2', ['b', after]));
+  await radio.settled(Promise.resolve());
+  expect(radio.store.getState().version).toBe('1');
+  expect(await radio.downloader.hasLost(radio.sync.describe(before))).toBe(false);
 });
 
 test('a switch-off interrupts the songs that are still on their way', async () => {
@@ -341,6 +429,22 @@ test('an id that leads out of the directory stays missing, and touches nothing',
   await radio.apply('2', ['a']);
   expect(radio.device.files.disk.read(mine)).toHaveLength(4);
   expect(radio.fetched()).toEqual(['a']);
+});
+
+test.each<[string, (device: MemoryDevice) => void]>([
+  ['slow', ({ storageThread }) => void (storageThread.callMs = 10_000)],
+  ['failing', ({ storage }) => storage.fail('get', { times: 1 })],
+])('what a %s disk tells after a removal doesn’t come back', async (_, trouble) => {
+  const before = await radioOn();
+  await before.apply('2', ['a']);
+  const busy = await radioOn(before.device.restart(), trouble);
+  const late = busy.sync.apply({ version: '3', config: { enabled: true }, audios: null });
+  await busy.settled(busy.sync.forget(), 10 * MINUTE);
+  await late;
+  busy.device.storageThread.callMs = 0;
+  expect(busy.store.getState()).toMatchObject({ version: null, config: null, audios: [] });
+  expect(busy.device.storage.entries.size).toBe(0);
+  expect(await busy.apply('1', ['z'])).toMatchObject({ applied: true });
 });
 
 test('after a removal nothing is left, also of what was on its way', async () => {

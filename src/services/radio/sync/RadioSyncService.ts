@@ -1,11 +1,13 @@
-import { keepTrying } from '../../../lib/keepTrying';
 import { allDone } from '../../../lib/allDone';
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
+import { inTime } from '../../../lib/inTime';
 import { InTurn } from '../../../lib/InTurn';
+import { RetryPauses } from '../../../lib/RetryPauses';
 import { getLogger } from '../../logging/getLogger';
 import type { RadioDownloader } from '../files/RadioDownloader';
 import type {
+  RadioAudioEntry,
   RadioIndexEntry,
   RadioProgramme,
   RadioSnapshot,
@@ -15,8 +17,14 @@ import type {
 import type { RadioStoreApi } from '../radioStore';
 import type { StoredSnapshot } from '../StoredSnapshot';
 import { AudioFetcher, fetchable } from './AudioFetcher';
-import { canActivate, computeSyncDiff, isNewerVersion, isReady, missingIds } from './radioSyncDiff';
-import { RetryPauses } from './RetryPauses';
+import {
+  canActivate,
+  canBeHeard,
+  computeSyncDiff,
+  isNewerVersion,
+  isReady,
+  missingIds,
+} from './radioSyncDiff';
 
 const log = getLogger('radio-sync');
 
@@ -32,7 +40,7 @@ export interface RadioSyncDeps {
   /** Holds the programme in force. */
   store: Pick<RadioStoreApi, 'getState'>;
   /** Keeps the next one over a restart until it is in force. */
-  stored: Pick<StoredSnapshot, 'read' | 'write' | 'remove'>;
+  stored: Pick<StoredSnapshot, 'read' | 'set'>;
   downloader: Pick<RadioDownloader, 'download' | 'remove' | 'pruneOrphans' | 'removeAll'>;
   onTelemetry?: RadioTelemetry;
   getCurrentlyPlaying?: () => string | null;
@@ -43,8 +51,9 @@ export interface RadioSyncDeps {
 
 type NextProgramme = RadioProgramme & { readonly index: Record<string, RadioIndexEntry> };
 
-/** Until the disk answers, nothing plays. */
-const PAUSE_BETWEEN_READS = { baseMs: 5_000, maxMs: 600_000 };
+/** A new programme doesn't wait longer for a disk that doesn't tell the former one. */
+const LONGEST_READ_MS = 30_000;
+const RETRY = { baseMs: 60_000, maxMs: 3_600_000 };
 
 const SKIPPED: RadioSyncResult = { applied: false, skipped: true, downloaded: [], missing: [], removed: [] };
 
@@ -57,14 +66,16 @@ export class RadioSyncService {
   activeVersion: string | null = null;
   /** Audios without a programme that are to be deleted when they leave the air. */
   readonly pendingRemovals = new Set<string>();
-  /** Nothing that the run before has left is still to be read. */
-  private isLoaded = false;
+  /** Settles when it is known what the run before has left, or when that doesn't matter any more. */
+  private loaded: Promise<void> | null = null;
   /** The newest programme, for as long as it waits for its files. */
   private next: NextProgramme | null = null;
+  /** Of an update whose turn hasn't come: one without a list that overtakes it is about these. */
+  private waitingAudios: RadioUpdate['audios'] = null;
   private running: AbortController | null = null;
   private readonly turns = new InTurn();
   private readonly fetcher: AudioFetcher;
-  private readonly retries = new RetryPauses(() => void this.tryAgain());
+  private readonly retries = new RetryPauses(() => void this.tryAgain(), RETRY);
 
   constructor(private readonly deps: RadioSyncDeps) {
     this.fetcher = new AudioFetcher({
@@ -82,16 +93,25 @@ export class RadioSyncService {
       isNewerVersion(version, this.snapshot.version) && isNewerVersion(version, this.activeVersion);
     if (!isNews) return SKIPPED;
     this.activeVersion = version;
+    this.waitingAudios = update.audios ?? this.waitingAudios;
     try {
-      return await this.run((signal) => this.bring(update, signal));
+      const isListKnown = this.waitingAudios !== null || this.next !== null;
+      await (isListKnown ? inTime(this.load(), LONGEST_READ_MS, undefined) : this.load());
+      if (this.activeVersion !== version) return SKIPPED;
+      return await this.run((signal) => {
+        const audios = this.waitingAudios;
+        this.waitingAudios = null;
+        return this.bring({ ...update, audios }, signal);
+      });
     } finally {
       if (this.activeVersion === version) this.activeVersion = null;
     }
   }
 
   /** What the run before has left: completes when the disk has told it, however long that takes. Never rejects. */
-  async load(): Promise<void> {
-    await keepTrying(() => this.turns.run(() => this.readStored()), PAUSE_BETWEEN_READS);
+  load(): Promise<void> {
+    this.loaded ??= this.readStored();
+    return this.loaded;
   }
 
   /** Called at each connection. */
@@ -104,13 +124,22 @@ export class RadioSyncService {
     return this.fetcher.coming.has(audioId);
   }
 
+  /** As its file is: that of the next programme may have taken its place. */
+  describe<Audio extends Pick<RadioAudioEntry, 'id'>>(audio: Audio): Audio | RadioAudioEntry {
+    const { audios = [], index = {} } = this.next ?? {};
+    return (isReady(index, audio.id) && audios.find(({ id }) => id === audio.id)) || audio;
+  }
+
   /** The file of an audio has turned out to be gone, or damaged. */
   reportLost(audioId: string): void {
     log.warn('Arquivo da rádio sumiu', { audioId });
-    this.lose(audioId);
+    this.lose(audioId, { path: '' });
   }
 
-  /** The player can't play the file. It gets another one, but only once: it may be the player's fault. */
+  /**
+   * The player can't play the file. It gets another one, but only once: it may be the player's fault. Until that one has
+   * come, the file is there to be tried again.
+   */
   reportRefused(audioId: string): void {
     if (this.snapshot.index[audioId]?.wasRefused) return;
     log.warn('Arquivo da rádio recusado pelo player', { audioId });
@@ -127,6 +156,7 @@ export class RadioSyncService {
 
   /** Before a restart. When that doesn't come, the next connection goes on with what is missing. */
   rest(): void {
+    this.activeVersion = null;
     this.running?.abort();
     this.retries.stop();
   }
@@ -134,14 +164,15 @@ export class RadioSyncService {
   /** Silent at once; completes when nothing of the account is left on the disk. */
   async forget(): Promise<void> {
     this.rest();
-    this.isLoaded = true;
+    this.loaded = Promise.resolve();
     this.next = null;
+    this.waitingAudios = null;
     this.pendingRemovals.clear();
     const { store, stored, downloader } = this.deps;
-    await allDone([store.getState().reset(), stored.remove(), this.turns.run(() => downloader.removeAll())]);
+    await allDone([store.getState().reset(), stored.set(null), this.turns.run(() => downloader.removeAll())]);
   }
 
-  private lose(audioId: string, facts?: Pick<RadioIndexEntry, 'wasRefused'>): void {
+  private lose(audioId: string, facts: Partial<Pick<RadioIndexEntry, 'path' | 'wasRefused'>>): void {
     this.deps.store.getState().setEntryMissing(audioId, facts);
     const { next } = this;
     const entry = next?.index[audioId];
@@ -162,19 +193,15 @@ export class RadioSyncService {
     return this.next !== null || fetchable(audios, index).length > 0;
   }
 
-  /** False when the disk doesn't answer. */
-  private async readStored(): Promise<boolean> {
+  private async readStored(): Promise<void> {
     const { store, stored } = this.deps;
-    if (this.isLoaded) return true;
-    if (!(await store.getState().load())) return false;
-    this.isLoaded = true;
+    await store.getState().load();
     await guarded(log.warn, 'Próxima programação não recuperada', async () => {
       const next = await stored.read();
       // A power cut may have left one that is in force.
       if (!next?.config || !isNewerVersion(next.version, this.snapshot.version)) return;
       this.next ??= { ...next, config: next.config };
     });
-    return true;
   }
 
   /** The newest interrupts whatever is still on its way. */
@@ -184,10 +211,7 @@ export class RadioSyncService {
     const { signal } = running;
     this.running = running;
     const result = await this.turns
-      .run(async () => {
-        await this.readStored();
-        return signal.aborted ? SKIPPED : work(signal);
-      })
+      .run(async () => (signal.aborted ? SKIPPED : work(signal)))
       .finally(() => {
         if (this.running === running) this.running = null;
       });
@@ -207,6 +231,8 @@ export class RadioSyncService {
 
   /** Fetches what is missing of the programme in force. */
   private readonly complete = async (signal: AbortSignal): Promise<RadioSyncResult> => {
+    // A restart may have come before the former one's files went, and these need the room.
+    await this.prune();
     const { downloaded } = await this.fetcher.fetch(this.snapshot, signal, (entry) =>
       this.deps.store.getState().setEntryReady(entry.audioId, entry),
     );
@@ -224,7 +250,7 @@ export class RadioSyncService {
     for (const { id } of audios) this.pendingRemovals.delete(id);
 
     // Whoever switches the radio off doesn't wait for its songs.
-    const isSilent = !config.enabled || audios.length === 0;
+    const isSilent = !config.enabled || !canBeHeard(audios);
     const { downloaded, isDiskFull } =
       isSilent || this.lacksNothingNew(next)
         ? { downloaded: [], isDiskFull: false }
@@ -279,41 +305,38 @@ export class RadioSyncService {
 
   private async fetchAhead(next: NextProgramme, signal: AbortSignal) {
     const { store, stored } = this.deps;
-    const keep = () => guarded(log.warn, 'Próxima programação não guardada', () => stored.write(next));
     this.next = next;
-    void keep();
+    void stored.set(next);
     // Whoever changes the volume doesn't wait for songs.
     store.getState().applyConfig(next.config);
+    if (this.canBeginWith(next)) void this.begin(next);
     return this.fetcher.fetch(next, signal, (entry) => {
       const { audioId } = entry;
       next.index[audioId] = { ...next.index[audioId], ...entry };
       if (this.next !== next) store.getState().setEntryReady(audioId, entry);
       else if (this.canBeginWith(next)) void this.begin(next);
-      else void keep();
+      else void stored.set(next);
     });
   }
 
-  /** Where there is nothing to play yet, a programme begins with what has come of it. */
+  /** Where nothing plays, a programme begins with what is there of it. */
   private canBeginWith({ audios, index }: NextProgramme): boolean {
-    const { audios: former, index: present } = this.snapshot;
-    return (
-      !canActivate({ audios: former }, { entries: present }).activate &&
-      canActivate({ audios }, { entries: index }).activate
-    );
+    const { config, audios: former, index: present } = this.snapshot;
+    const plays = config?.enabled === true && canActivate({ audios: former }, { entries: present }).activate;
+    return !plays && canActivate({ audios }, { entries: index }).activate;
   }
 
   /** The rest of its files joins it one by one. */
   private async begin(next: NextProgramme): Promise<void> {
     this.next = null;
-    const isStored = await this.deps.store.getState().applySnapshot({ ...next, index: { ...next.index } });
-    if (isStored && !this.next) await this.dropStored();
+    const isStored = await this.putInForce({ ...next, index: { ...next.index } });
+    if (isStored && !this.next) await this.deps.stored.set(null);
   }
 
   private async activate(next: NextProgramme, removed: readonly string[]): Promise<void> {
-    const { store, downloader } = this.deps;
+    const { store, stored } = this.deps;
     // Before any file goes: a power cut must not leave a programme without its songs.
-    const isStored = await store.getState().applySnapshot(next);
-    this.isLoaded = true;
+    const isStored = await this.putInForce(next);
     this.next = null;
     for (const audioId of removed) {
       if (audioId === this.onAir) {
@@ -321,17 +344,24 @@ export class RadioSyncService {
         this.tell('radio.remove_deferred', { audioId });
       } else await this.remove(audioId);
     }
+    await this.prune();
+    // A disk that was full has room for it now.
+    if (isStored || (await store.getState().persist())) await stored.set(null);
+  }
+
+  private putInForce(snapshot: RadioSnapshot): Promise<boolean> {
+    // The former one doesn't matter any more, if the disk hasn't told it yet.
+    this.loaded = Promise.resolve();
+    return this.deps.store.getState().applySnapshot(snapshot);
+  }
+
+  /** Deletes the files that don't belong to the programme in force. */
+  private async prune(): Promise<void> {
     try {
-      await downloader.pruneOrphans([...Object.keys(next.index), ...this.pendingRemovals]);
+      await this.deps.downloader.pruneOrphans([...Object.keys(this.snapshot.index), ...this.pendingRemovals]);
     } catch (error) {
       this.tell('radio.prune_failed', { error: errorText(error) });
     }
-    // A disk that was full has room for it now.
-    if (isStored || (await store.getState().persist())) await this.dropStored();
-  }
-
-  private async dropStored(): Promise<void> {
-    await guarded(log.warn, 'Próxima programação não removida', () => this.deps.stored.remove());
   }
 
   private async remove(audioId: string): Promise<boolean> {
@@ -354,7 +384,7 @@ export class RadioSyncService {
     const [oldest, ...others] = Object.keys(index).filter(isOld);
     if (oldest === undefined || others.length === 0) return false;
     // What plays must not choose it any more.
-    this.deps.store.getState().setEntryMissing(oldest);
+    this.deps.store.getState().setEntryMissing(oldest, { path: '' });
     return this.remove(oldest);
   }
 

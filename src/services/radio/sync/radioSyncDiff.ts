@@ -45,12 +45,18 @@ export function canActivate(
   { entries }: Pick<Present, 'entries'>,
 ): { activate: boolean; missing: string[] } {
   const ready = audios.filter(({ id }) => isReady(entries, id));
-  const isSong = ({ typeSlug }: RadioAudioEntry) => typeSlug === 'musica';
   return {
-    activate: audios.some(isSong) ? ready.some(isSong) : ready.some(({ linkedMediaId }) => linkedMediaId),
+    activate: ready.some(audios.some(isSong) ? isSong : isLinked),
     missing: missingIds(audios, entries),
   };
 }
+
+/** Whether it can ever be heard: announcements come between songs, or with their item of the playlist. */
+export const canBeHeard = (audios: readonly RadioAudioEntry[]): boolean =>
+  audios.some((audio) => isSong(audio) || isLinked(audio));
+
+const isSong = ({ typeSlug }: RadioAudioEntry) => typeSlug === 'musica';
+const isLinked = ({ linkedMediaId }: RadioAudioEntry) => Boolean(linkedMediaId);
 
 export const isReady = (entries: RadioIndex, id: string): boolean => entries[id]?.state === 'ready';
 

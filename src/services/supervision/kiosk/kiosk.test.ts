@@ -39,6 +39,9 @@ test('the settings open by whatever name the television knows them', async () =>
   expect(await openSystemSettings()).toBe(true);
   expect(current.intents.opened).toEqual(['android.settings.TV_SETTINGS']);
   expect([isExpectedBackground(), isMaintenanceModeActive()]).toEqual([true, true]);
+  current.applicationState.change('active');
+  expect(await openSystemSettings()).toBe(true);
+  expect(current.intents.opened.slice(1)).toEqual(['android.settings.TV_SETTINGS']);
 });
 
 test('settings that can’t be opened leave no door open', async () => {

@@ -6,10 +6,11 @@ import { guarded } from '../../../lib/guarded';
 import { device, type KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { safeJsonParse } from '../../persistence/safeJsonParse';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 
 const log = getLogger('safe-mode');
 
-const STORAGE_KEY = '@quenvaris:safe_mode';
+const STORAGE_KEY = ACCOUNT_KEYS.SAFE_MODE;
 /** One bad quarter of an hour must not cost a screen its features for years. */
 const LONGEST_MS = 86_400_000;
 

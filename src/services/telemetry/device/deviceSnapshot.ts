@@ -1,36 +1,16 @@
 /** The device's vital signs at one moment, as the server reads them. What nobody could tell is null. */
+import type * as v from 'valibot';
+
+import type { DeviceSnapshotInputSchema } from '../../../contracts/screens/reports';
 import { guarded } from '../../../lib/guarded';
 import { device } from '../../../platform';
 import { collectDeviceInfo, collectStorageInfo } from '../../device/deviceInfo';
-import { healthCheckService, type ConnectionQuality } from '../../HealthCheckService';
+import { healthCheckService } from '../../HealthCheckService';
 import { getLogger } from '../../logging/getLogger';
 import { mediaCacheService } from '../../mediaCacheService';
 import { getNativeMemoryInfo } from '../../supervision/nativeWatchdogBridge';
 
-export interface DeviceSnapshot {
-  appVersion: string | null;
-  jsVersion: string | null;
-  runtimeVersion: string | null;
-  updateId: string | null;
-  channel: string | null;
-  osVersion: string | null;
-  model: string | null;
-  brand: string | null;
-  uptimeSec: number | null;
-  memoryTotalBytes: number | null;
-  memoryUsedBytes: number | null;
-  memoryUsedPercent: number | null;
-  storageTotalBytes: number | null;
-  storageUsedBytes: number | null;
-  storageUsedPercent: number | null;
-  cpuUsedPercent: null;
-  batteryLevel: null;
-  networkType: string | null;
-  signalStrength: number | null;
-  connectionQuality: ConnectionQuality;
-  mediaCacheFiles: null;
-  mediaCacheBytes: number | null;
-}
+export type DeviceSnapshot = v.InferInput<typeof DeviceSnapshotInputSchema>;
 
 const log = getLogger('device-telemetry');
 

@@ -13,6 +13,11 @@ const RETRY = { baseMs: 500, maxMs: 30_000 };
 export abstract class BatchSender<Item extends QueueItem> {
   /** Attempts since the last success. */
   protected failures = 0;
+  /**
+   * So many go at once. Its heirs halve it where a smaller batch may pass: so a slow network can cope, and the one item
+   * is found that the server won't have.
+   */
+  protected batchLimit: number;
   private timer: ReturnType<typeof setTimeout> | null = null;
   private isPausing = false;
   private readonly sinceTimer = new Stopwatch();
@@ -21,7 +26,14 @@ export abstract class BatchSender<Item extends QueueItem> {
   constructor(
     protected readonly queue: PersistentQueueCore<Item>,
     private readonly batch: { maxItems: number; maxMillis: number },
-  ) {}
+  ) {
+    this.batchLimit = batch.maxItems;
+  }
+
+  /** What waits on the disk, or for it. */
+  get queuedBytes(): number {
+    return this.queue.bytes;
+  }
 
   /** A timer that runs already is neither replaced nor put off. */
   scheduleTimer(): void {
@@ -71,6 +83,11 @@ export abstract class BatchSender<Item extends QueueItem> {
     return (
       this.timer !== null && !this.isPausing && !this.sinceTimer.isWithin((this.batch.maxMillis * 2) / 3)
     );
+  }
+
+  protected noteSuccess(): void {
+    this.failures = 0;
+    this.batchLimit = Math.min(this.batch.maxItems, 2 * this.batchLimit);
   }
 
   /** To be called after a failure: the pauses grow until an attempt succeeds. */

@@ -124,18 +124,52 @@ test.each([
   );
 });
 
-test.each([
+const REFUSALS: [string, () => unknown][] = [
   ['an error', fail(new HttpError(422, 'Unprocessable', '{"error":"invalid"}'))],
   ['its word', () => ({ success: false })],
-])('a tenth of the plays goes each time that the server has refused them with %s', async (_, refusal) => {
-  reply = refusal;
+];
+/** What the server has taken. */
+let taken: string[];
+const takeAllBut = (refused: readonly string[], refusal: () => unknown) => () => {
+  const sent = (requests.at(-1)?.events as { mediaId: string }[]).map(({ mediaId }) => mediaId);
+  if (sent.some((id) => refused.includes(id))) return refusal();
+  taken.push(...sent);
+  return { success: true };
+};
+const ids = (count: number) => Array.from({ length: count }, (_, i) => `m${i}`);
+
+test.each(REFUSALS)(
+  'a server that refuses everything for hours with %s costs no event',
+  async (_, refusal) => {
+    taken = [];
+    reply = refusal;
+    const uploader = metrics();
+    for (const id of ids(150)) uploader.enqueue(played(id));
+    await vi.advanceTimersByTimeAsync(6 * 3_600_000);
+    reply = takeAllBut([], refusal);
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(taken.sort()).toEqual(ids(150).sort());
+  },
+);
+
+test.each(REFUSALS)('events that the server always refuses with %s go, and no others', async (_, refusal) => {
+  taken = [];
+  const refused = ['m0', 'm1', 'm70', 'm149'];
+  reply = takeAllBut(refused, refusal);
   const uploader = metrics();
-  for (let i = 0; i < 35; i += 1) uploader.enqueue(played(`m${i}`));
-  await vi.advanceTimersByTimeAsync(50_000);
-  reply = () => ({ success: true });
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(requests.at(-1)?.events).toHaveLength(32);
-  expect(requests.at(-1)?.events[0]).toEqual(played('m3'));
+  for (const id of ids(150)) uploader.enqueue(played(id));
+  await vi.advanceTimersByTimeAsync(1_800_000);
+  expect(taken.sort()).toEqual(
+    ids(150)
+      .filter((id) => !refused.includes(id))
+      .sort(),
+  );
+  // With no other event beside it, nobody knows whose fault it is.
+  uploader.enqueue(played('new'));
+  await vi.advanceTimersByTimeAsync(120_000);
+  requests = [];
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(requests).toEqual([]);
 });
 
 test('what comes while a batch is on its way stays, and nothing of a former owner does', async () => {

@@ -27,8 +27,6 @@ export type UploaderSurroundings = [
   http?: Pick<HttpService, 'postJson'>,
 ];
 
-const SHARE_TO_DROP = 0.1;
-
 /**
  * Carries small events to the server in batches. What the server hasn't confirmed stays queued, over restarts and days
  * without a network.
@@ -77,14 +75,6 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
     void this.hold(complete(event));
   }
 
-  /** To be called after a failure. What the server keeps refusing goes, where nothing else would let the others pass. */
-  private async backoffReschedule(isRefusal: boolean): Promise<void> {
-    const { maxRetries, jitterMs, dropsRefused } = this.traits;
-    const isLastOfSeries = this.failures % (maxRetries + 1) === maxRetries;
-    if (isRefusal && dropsRefused && isLastOfSeries) await this.dropOldest();
-    this.pauseLonger(jitterMs);
-  }
-
   private async hold(event: Event): Promise<void> {
     const item = { id: PersistentQueueCore.generateId(), createdAt: new Date().toISOString(), event };
     await this.queue.add(item);
@@ -95,18 +85,21 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
   }
 
   protected async sendBatch(): Promise<void> {
+    const { jitterMs, texts } = this.traits;
     if (!this.owner.token) {
-      const { noToken } = this.traits.texts;
-      if (noToken) this.log.warn(noToken);
-      return this.backoffReschedule(false);
+      if (texts.noToken) this.log.warn(texts.noToken);
+      return this.pauseLonger(jitterMs);
     }
-    const failure = await this.send(this.queue.takeFront(this.traits.maxItems));
-    if (failure) {
-      this.log.warn(this.traits.texts.failed, { error: failure.text, attempt: this.failures + 1 });
-      return this.backoffReschedule(failure.isRefusal);
+    const batch = this.queue.takeFront(this.batchLimit);
+    const failure = await this.send(batch);
+    if (!failure) {
+      this.noteSuccess();
+      if (this.queue.size > 0) this.pause(0);
+      return;
     }
-    this.failures = 0;
-    if (this.queue.size > 0) this.pause(0);
+    this.log.warn(texts.failed, { error: failure.text, attempt: this.failures + 1 });
+    if (failure.isRefusal) await this.narrow(batch);
+    this.pauseLonger(jitterMs);
   }
 
   /** Removes by id what was confirmed: the queue may have changed meanwhile. */
@@ -129,12 +122,18 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
     }
   }
 
-  /** One event that the server won't have must not keep back the others for ever. */
-  private async dropOldest(): Promise<void> {
-    const { size } = this.queue;
-    this.log.error('Número máximo de tentativas atingido — descartando eventos antigos', { buffered: size });
-    const count = Math.min(Math.floor(size * SHARE_TO_DROP), this.traits.maxItems);
-    const dropped = new Set(this.queue.takeFront(count).map(({ id }) => id));
-    if (dropped.size > 0) await this.queue.removeWhere(({ id }) => dropped.has(id));
+  /**
+   * One event that the server won't have must not keep back the others for ever. But a refusal may be the server's own
+   * fault: an event goes only when another one has passed meanwhile.
+   */
+  private async narrow(refused: readonly Queued<Event>[]): Promise<void> {
+    this.batchLimit = Math.ceil(refused.length / 2);
+    const [suspect, ...others] = this.queue.items;
+    // Any of them: those beside it may be about the same media.
+    const other = others[Math.floor(Math.random() * others.length)];
+    if (refused.length > 1 || !suspect || !other || (await this.send([other]))) return;
+    if (!(await this.send([suspect]))?.isRefusal) return;
+    this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
+    await this.queue.removeWhere(({ id }) => id === suspect.id);
   }
 }

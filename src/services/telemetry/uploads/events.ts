@@ -1,56 +1,21 @@
-/** What the uploaders carry. The schemas look at what comes back from storage; names are those of the server. */
+/** What the uploaders carry, in the server's words. The schemas look at what comes back from storage, too. */
 import * as v from 'valibot';
 
-const text = v.exactOptional(v.string());
-const number = v.exactOptional(v.number());
-const textOrNull = v.exactOptional(v.nullable(v.string()));
+import type { HealthEventInputSchema, MediaMetricEventSchema } from '../../../contracts/playerSchemas';
 
+/** Nothing of it is in the contracts. */
 export const SystemEventSchema = v.object({
   eventType: v.picklist(['media_optimization_received', 'command_executed', 'command_failed']),
   /** The media concerned. */
-  subjectId: text,
+  subjectId: v.exactOptional(v.string()),
   /** The command's action. */
-  detail: text,
-  valueNum: number,
-  clientTimestamp: text,
+  detail: v.exactOptional(v.string()),
+  valueNum: v.exactOptional(v.number()),
+  clientTimestamp: v.exactOptional(v.string()),
 });
 export type SystemEvent = v.InferOutput<typeof SystemEventSchema>;
 
-export const HealthEventSchema = v.object({
-  eventType: v.picklist([
-    'video_incomplete',
-    'playback_underrun',
-    'viewtime_clamped',
-    'sequence_violation',
-    'media_stall',
-    'internet_down',
-    'internet_up',
-    'server_disconnected',
-    'server_reconnected',
-    'app_gap',
-    'radio_player_stall',
-    'radio_storage_full',
-    'radio_download_failed',
-  ]),
-  mediaId: text,
-  mediaTitle: text,
-  expectedSec: number,
-  actualSec: number,
-  durationSec: number,
-  detail: text,
-  clientTimestamp: text,
-});
-export type HealthEvent = v.InferOutput<typeof HealthEventSchema>;
+export type HealthEvent = v.InferOutput<typeof HealthEventInputSchema>;
 
 /** One showing of a media, or one playing of a song: shops are paid for these. */
-export const MediaMetricEventSchema = v.object({
-  mediaId: v.string(),
-  mediaTitle: textOrNull,
-  mediaUrl: textOrNull,
-  startedAt: textOrNull,
-  endedAt: textOrNull,
-  viewTimeSec: v.number(),
-  status: v.picklist(['completed', 'skipped', 'error']),
-  configuredAt: textOrNull,
-});
 export type MediaMetricEvent = v.InferOutput<typeof MediaMetricEventSchema>;

@@ -1,22 +1,16 @@
 /** In what the three uploaders differ. */
 import type * as v from 'valibot';
 
-import {
-  HealthEventSchema,
-  MediaMetricEventSchema,
-  SystemEventSchema,
-  type HealthEvent,
-  type MediaMetricEvent,
-  type SystemEvent,
-} from './events';
+import { HealthEventInputSchema, MediaMetricEventSchema } from '../../../contracts/playerSchemas';
+import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
+import { getCurrentTime } from '../../serverClock';
+import { SystemEventSchema, type HealthEvent, type MediaMetricEvent, type SystemEvent } from './events';
 
 export interface BatchUploaderOptions {
   /** So many events are sent at once, and no more of them together. */
   maxItems: number;
   /** The longest that fewer events wait. */
   maxMillis: number;
-  /** After so many in a row without success, the server's refusal is taken for its last word. */
-  maxRetries: number;
   maxBuffer: number;
   /** 0: events are kept whatever their age. */
   ttlMs: number;
@@ -33,8 +27,6 @@ export interface UploaderTraits<Event extends object> extends BatchUploaderOptio
   complete: (event: Event) => Event;
   maxTotalBytes?: number;
   jitterMs: number;
-  /** Whether the oldest events go when the server keeps refusing them; else they wait for a better day. */
-  dropsRefused: boolean;
   texts: { recovered: string; failed: string; noToken?: string };
 }
 
@@ -45,18 +37,16 @@ const MAX_DETAIL_LENGTH = 500;
 const SMALL_EVENTS = {
   maxItems: 20,
   maxMillis: 10_000,
-  maxRetries: 5,
   maxBuffer: 500,
   ttlMs: DAY_MS,
   jitterMs: 0,
-  dropsRefused: false,
   requiredField: 'eventType',
 } as const;
 
 export const SYSTEM_EVENTS: UploaderTraits<SystemEvent> = {
   ...SMALL_EVENTS,
   loggerName: 'system-event-batch',
-  storageKey: '@quenvaris:system_event_queue',
+  storageKey: ACCOUNT_KEYS.SYSTEM_EVENT_QUEUE,
   path: '/api/metrics/system-events/batch',
   eventSchema: SystemEventSchema,
   complete: dated,
@@ -69,9 +59,9 @@ export const SYSTEM_EVENTS: UploaderTraits<SystemEvent> = {
 export const HEALTH_EVENTS: UploaderTraits<HealthEvent> = {
   ...SMALL_EVENTS,
   loggerName: 'health-batch',
-  storageKey: '@quenvaris:health_event_queue',
+  storageKey: ACCOUNT_KEYS.HEALTH_EVENT_QUEUE,
   path: '/api/metrics/health-events/batch',
-  eventSchema: HealthEventSchema,
+  eventSchema: HealthEventInputSchema,
   complete: (event) => dated(inWholeSeconds(event)),
   texts: {
     recovered: 'Eventos de saúde persistidos recuperados',
@@ -81,20 +71,18 @@ export const HEALTH_EVENTS: UploaderTraits<HealthEvent> = {
 
 export const PLAY_METRICS: UploaderTraits<MediaMetricEvent> = {
   loggerName: 'batch',
-  storageKey: '@quenvaris:metrics_batch_queue',
+  storageKey: ACCOUNT_KEYS.METRICS_BATCH_QUEUE,
   path: '/api/metrics/play/batch',
   eventSchema: MediaMetricEventSchema,
   requiredField: 'mediaId',
   complete: (event) => event,
   maxItems: 100,
   maxMillis: 30_000,
-  maxRetries: 5,
-  // A week of twelve hours a day at 20 s each: a shop without a network for some days is paid for them all the same.
   maxBuffer: 15_000,
-  maxTotalBytes: 10_000_000,
+  // Four days of twelve hours at 20 s each: a shop without a network for some days is paid for them all the same.
+  maxTotalBytes: 3_500_000,
   ttlMs: 0,
   jitterMs: 250,
-  dropsRefused: true,
   texts: {
     recovered: 'Métricas persistidas recuperadas',
     failed: 'Falha ao enviar lote — aplicando backoff',
@@ -102,16 +90,16 @@ export const PLAY_METRICS: UploaderTraits<MediaMetricEvent> = {
   },
 };
 
-function dated<Event extends { clientTimestamp?: string }>(event: Event): Event {
-  return { ...event, clientTimestamp: event.clientTimestamp ?? new Date().toISOString() };
+function dated<Event extends { clientTimestamp?: string | null }>(event: Event): Event {
+  return { ...event, clientTimestamp: event.clientTimestamp ?? new Date(getCurrentTime()).toISOString() };
 }
 
 function inWholeSeconds(event: HealthEvent): HealthEvent {
   const whole = { ...event };
   for (const name of ['expectedSec', 'actualSec', 'durationSec'] as const) {
     const seconds = event[name];
-    if (seconds !== undefined) whole[name] = Math.round(seconds);
+    if (seconds != null) whole[name] = Math.round(seconds);
   }
-  if (event.detail !== undefined) whole.detail = event.detail.slice(0, MAX_DETAIL_LENGTH);
+  if (event.detail != null) whole.detail = event.detail.slice(0, MAX_DETAIL_LENGTH);
   return whole;
 }

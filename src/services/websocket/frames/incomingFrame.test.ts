@@ -19,6 +19,10 @@ test.each([
   ['ok', { type: 'ping', tvId: '', tv_id: ' TV-1' }],
   ['foreign_tv', { type: 'ping', data: { tvId: '', tv_id: 'tv-2' } }],
   ['ok', { type: 'ping', tvId: 'tv-1', data: { tvId: 'tv-2' } }],
+  ['foreign_order', { type: 'MEDIAS_UPDATED', tvId: 'tv-1', data: { tv_id: 'tv-2' } }],
+  ['ok', { type: 'medias_updated', tvId: 'tv-1', data: { tvId: 'TV-1' } }],
+  ['foreign_order', { type: 'tv_code_authenticate', tvId: 'tv-1', data: { tvId: 'tv-2' } }],
+  ['ok', { type: 'tv_code_authenticate', tvId: 'tv-1', data: { tvId: 'tv-2', isReconnection: true } }],
   ['ok', { type: 'ping', data: [] }],
 ])('%s: %j', (kind, frame) => {
   expect(parse(frame)).toMatchObject({ kind });

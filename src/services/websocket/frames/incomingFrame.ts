@@ -5,6 +5,7 @@ import { asRecord, asText, isRecord, type JsonObject } from '../../../lib/record
 import { type SchemaIssue, schemaIssues } from '../../../lib/schemaIssues';
 import { tvIdsMatch } from '../../identity/tvIds';
 import type { IncomingMessage } from '../socketTypes';
+import { foreignOrderText } from './foreignOrder';
 
 interface AntiStormHint {
   backoffMs: number;
@@ -16,6 +17,7 @@ export type IncomingFrame =
   | { kind: 'anti_storm'; hint: AntiStormHint }
   | { kind: 'schema_invalid'; issues: SchemaIssue[] }
   | { kind: 'foreign_tv'; messageType: string }
+  | { kind: 'foreign_order'; text: string }
   | { kind: 'ok'; message: IncomingMessage; unwrapped: boolean };
 
 export type NormalizedMessage =
@@ -42,6 +44,9 @@ export function parseIncomingFrame(raw: string, currentTvId: string): IncomingFr
   const { success, output: message, issues } = v.safeParse(EnvelopeSchema, value);
   if (!success) return { kind: 'schema_invalid', issues: schemaIssues(issues) };
   if (isForeignTvMessage(message, currentTvId)) return { kind: 'foreign_tv', messageType: message.type };
+  const { type, data } = message;
+  const text = namesAnother(extractMessageTvId(data), currentTvId) ? foreignOrderText(type, data) : null;
+  if (text !== null) return { kind: 'foreign_order', text };
   return { kind: 'ok', message, unwrapped };
 }
 
@@ -69,8 +74,7 @@ export function unwrapEventMessage(message: JsonObject): { message: JsonObject; 
 
 /** The one place that asks whether a message is for this screen: no handler hears of a foreign one. */
 export function isForeignTvMessage(message: JsonObject, currentTvId: string): boolean {
-  const addressee = addresseeOf(message);
-  return Boolean(currentTvId) && addressee !== undefined && !tvIdsMatch(addressee, currentTvId);
+  return namesAnother(addresseeOf(message), currentTvId);
 }
 
 /** The TV that a message names, in its envelope or in its data; many name none. */
@@ -100,6 +104,10 @@ export function normalizeWebSocketMessage(message: IncomingMessage): NormalizedM
     status: 'normalized',
     message: { ...message, type: EVENT.PAIRING_CODE_UPDATED, data: { ...data, pairingCode } },
   };
+}
+
+function namesAnother(addressee: unknown, currentTvId: string): boolean {
+  return Boolean(currentTvId) && addressee !== undefined && !tvIdsMatch(addressee, currentTvId);
 }
 
 function parseJson(text: string): unknown {

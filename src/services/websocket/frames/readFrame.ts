@@ -24,6 +24,9 @@ export function readFrame(raw: string, { tvId, onThrottled }: Reader): IncomingM
     case 'foreign_tv':
       log.debug('Mensagem filtrada - tvId diferente', { type: frame.messageType });
       return null;
+    case 'foreign_order':
+      log.debug(frame.text);
+      return null;
     case 'invalid_json':
       log.warn('JSON inválido descartado', { preview: framePreview(raw) });
       return null;

@@ -34,7 +34,7 @@ export class CodeRequests {
   }
 
   /** Settles when `onCode` has been told, or rejects. */
-  request(): Promise<string> {
+  startPairingCodeGeneration(): Promise<string> {
     log.info('Iniciando geração de código de pareamento...', { connId: this.link.connection.id });
     const attemptId = `attempt_${Date.now()}_${Math.random()}`;
     const reply = new Promise<string>((resolve, reject) => {
@@ -45,24 +45,27 @@ export class CodeRequests {
       };
       this.registry.add(attemptId, succeed, (text) => reject(new Error(text)));
     });
-    const exchange = Promise.race([reply, this.send(attemptId).then(() => reply)]);
+    const exchange = Promise.race([reply, this.requestPairingCode(attemptId).then(() => reply)]);
     return failAfter(exchange, PAIRING_CODE_GENERATION_CONFIG.TIMEOUT, () => new CodeTimeout());
   }
 
-  /** Replies don't say which request they belong to: they come in its order. */
-  answerOldest(reply: CodeReply): void {
-    const request = this.registry.oldest();
-    if (!request) return;
-    this.registry.delete(request.attemptId);
-    if ('code' in reply) request.onCodeGenerated(reply.code);
-    else request.onCodeError(reply.error);
+  /**
+   * Replies don't say which request they belong to, and one may never come: a code is good for all who wait. Else each
+   * request would get the reply of the next one, too late, and ask for another.
+   */
+  answer(reply: CodeReply): void {
+    for (let request = this.registry.oldest(); request; request = this.registry.oldest()) {
+      this.registry.delete(request.attemptId);
+      if ('error' in reply) return request.onCodeError(reply.error);
+      request.onCodeGenerated(reply.code);
+    }
   }
 
   failAll(reason: string): void {
     this.registry.clearAll(reason);
   }
 
-  private async send(attemptId: string): Promise<void> {
+  private async requestPairingCode(attemptId: string): Promise<void> {
     try {
       await sleep(PREPARATION_MS);
       if (!this.link.isConnectedWs()) throw new Error('Conexão perdida durante preparação');

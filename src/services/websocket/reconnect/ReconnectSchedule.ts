@@ -6,10 +6,15 @@ import { classifyCloseLifetime, computeReconnectDelay } from './reconnectPolicy'
 
 const log = getLogger('web-socket');
 
+const BRIEF_MS = 60_000;
+
 /** Remembers how the last connections ended, and by that arms the next attempt. */
 export class ReconnectSchedule {
   private readonly sinceOpened = new Stopwatch();
   private shortlivedStreak = 0;
+  private isOpen = false;
+  /** Connections in a row that lived under a minute: a server in trouble lets everybody in, and loses them. */
+  private briefStreak = 0;
   private serverMandatedBackoffMs = 0;
 
   constructor(
@@ -23,6 +28,7 @@ export class ReconnectSchedule {
 
   markOpened(): void {
     this.sinceOpened.start();
+    this.isOpen = true;
   }
 
   markLost(code: number, reason: string): { lifetimeMs: number; streak: number } {
@@ -35,6 +41,8 @@ export class ReconnectSchedule {
       log.info('websocket.shortlived_streak_reset');
     }
     this.shortlivedStreak = streak;
+    if (this.isOpen) this.briefStreak = lifetimeMs < BRIEF_MS ? this.briefStreak + 1 : 0;
+    this.isOpen = false;
     return { lifetimeMs, streak };
   }
 
@@ -46,7 +54,8 @@ export class ReconnectSchedule {
   /** Takes the place of an attempt that is already due. */
   arm(closeCode: number, { attempts, id }: Connection): void {
     const { delayMs: leastMs, appliedFloor } = computeReconnectDelay({
-      reconnectAttempts: attempts,
+      // The first that is lost may be an accident.
+      reconnectAttempts: Math.max(attempts, this.briefStreak - 1),
       closeCode,
       serverMandatedBackoffMs: this.serverMandatedBackoffMs,
       shortlivedCloseStreak: this.shortlivedStreak,

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { Conditions } from '../../../../simulator/service/conditions';
-import { sleep } from '../../../lib/sleep';
-import type { Media } from '../../../services/media/Media';
+import type { EventBatch } from '../../../services/queue/batchQueueService';
 import { Television } from '../testing/Television';
 
 const MINUTE = 60_000;
@@ -25,27 +24,36 @@ afterEach(() => {
 const asked = (path: string) => tv.device.server.requests.filter(({ url }) => url.endsWith(path)).length;
 
 test('the store knows how the connection stands, and a playing screen says at its return that it plays', async () => {
-  const { useTVStore } = await import('../tvStore');
-  const media: Media = { id: 'm1', type: 'image', url: 'https://loja.tv/m1.jpg' };
-  useTVStore.setState({ medias: [media], tvState: 'playing' });
+  await tv.pass(MINUTE);
   tv.loseNetwork();
   await tv.pass(5 * MINUTE);
   expect(tv.state).toMatchObject({ connected: false, tvState: 'playing' });
   expect(tv.state.reconnectAttempts).toBeGreaterThan(3);
   await tv.pass(30 * MINUTE);
   expect(tv.state.reconnectAttempts).toBeGreaterThan(20);
-  const before = tv.heard('tv_status_notify').length;
+  const before = tv.heard('batch_events').length;
   tv.findNetwork();
   await tv.pass(2 * MINUTE);
   expect(tv.state).toMatchObject({ connected: true, reconnectAttempts: 0, tvState: 'playing' });
-  const notices = [...tv.heard('tv_status_notify').slice(before), ...tv.heard('batch_events')];
+  const notices = tv.heard('batch_events').slice(before);
   expect(JSON.stringify(notices)).toContain('"operational_state":"PLAYING"');
+});
+
+test('after a restart in the night the server doesn’t take the screen for switched off', async () => {
+  await tv.pass(MINUTE);
+  void tv.state.prepareForReload();
+  await tv.pass(5000);
+  await tv.restart();
+  await tv.pass(MINUTE);
+  const told = tv.heard('batch_events').flatMap(({ data }) => (data as EventBatch).events);
+  const statuses = told.filter(({ type }) => type === 'tv_status_notify').map(({ data }) => data['status']);
+  expect(statuses.at(-1)).toBe('ONLINE');
 });
 
 test('a few words tell how the screen stands, and a forced reconnection leaves it one connection', async () => {
   const { useTVStore } = await import('../tvStore');
-  const { describeConnection, forceReconnect } = await import('./describeConnection');
-  const description = () => describeConnection(tv.state);
+  const { getSystemStatus, forceReconnect } = await import('./getSystemStatus');
+  const description = () => getSystemStatus(tv.state);
   await tv.pass(MINUTE);
   expect(description()).toMatchObject({
     connectionState: 'stable',
@@ -100,8 +108,9 @@ test.each([
 
 test('a connection that ends while the screen still gets ready leaves it disconnected', async () => {
   tv.loseNetwork();
-  await tv.pass(MINUTE);
-  vi.spyOn(tv.device.storage, 'get').mockImplementation(() => sleep(5000).then(() => null));
+  await tv.pass(2 * HOUR);
+  // Its token must be renewed first.
+  tv.server.conditions.delayMs = 5000;
   const authentications = tv.heard('authenticate').length;
   tv.findNetwork();
   while (!tv.state.connected) await vi.advanceTimersToNextTimerAsync();
@@ -132,7 +141,7 @@ test.each<[string, Partial<Conditions>, 'renewed' | 'kept']>([
 
 test('a screen that was removed from its account while it was offline learns it at its return', async () => {
   tv.loseNetwork();
-  await tv.pass(HOUR);
+  await tv.pass(HOUR / 2);
   tv.server.remove(tv.state.tvId);
   tv.findNetwork();
   await tv.pass(3 * MINUTE);

@@ -43,8 +43,15 @@ export function createConnectionActions(store: TVStoreApi): ConnectionActions {
       }
       store.setState({ _lastReconnectRequestAt: now, _lastReconnectReason: reason });
       if (!forceDisconnect) {
-        if (service.hasLiveSocket()) log.debug('requestReconnect ignorado: socket vivo', { reason });
-        else service.connect();
+        if (service.hasLiveSocket()) {
+          const known = state.connected
+            ? 'já conectado'
+            : 'socket vivo (OPEN/CONNECTING) — store.connected ainda estabilizando';
+          log.debug(`requestReconnect ignorado: ${known}`, { reason });
+          return;
+        }
+        log.info('requestReconnect executando connect', { reason, immediate });
+        service.connect();
         return;
       }
       log.info('requestReconnect com forceDisconnect', { reason, immediate });
@@ -56,10 +63,12 @@ export function createConnectionActions(store: TVStoreApi): ConnectionActions {
     },
 
     forceReconnection() {
+      log.info('Forçando reconexão');
       store.getState().requestReconnect('force_reconnection', { forceDisconnect: true, cooldownMs: 500 });
     },
 
     immediateReconnect() {
+      log.info('Reconexão imediata solicitada (rede restaurada)');
       store.getState().requestReconnect('network_restored', { immediate: true, cooldownMs: 1000 });
     },
   };

@@ -1,7 +1,4 @@
-import { guarded } from '../../../lib/guarded';
-import { device } from '../../../platform';
 import { getLogger } from '../../../services/logging/getLogger';
-import { POST_RELOAD_KEY } from '../../../services/restart/reloadMarks';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { serverClock } from '../../../services/serverClock';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
@@ -13,7 +10,7 @@ import { recoverByDevice } from '../login/recoverByDevice';
 import { renewWhenExpired } from '../login/renewLogin';
 import { stopStreaming } from './streaming';
 import { startWorkers } from '../workers/workers';
-import { flushReports, reportDownloads } from '../reports';
+import { flushAuthedQueues, reportDownloads } from '../reports';
 
 const log = getLogger('tv-store');
 
@@ -29,34 +26,22 @@ export interface OpenConnection {
  * reports, since the server drops those of a stranger; and the playlist. It ends early when the socket closes meanwhile.
  */
 export async function runOpenSequence(connection: OpenConnection): Promise<void> {
-  const { store } = connection;
+  const { store, service } = connection;
   // Whoever watched on the last connection says so again on this one.
   stopStreaming(store);
-  for (const step of [
-    takePostUpdateFlag,
-    bringLogin,
-    introduceScreen,
-    ({ store }: OpenConnection) => startWorkers(store),
-  ]) {
+  for (const step of [bringLogin, introduceScreen, ({ store }: OpenConnection) => startWorkers(store)]) {
     await step(connection);
     if (!connection.isCurrent()) return;
   }
   useOrientationStore.getState().sendOrientationStatus(true);
-  flushReports('boot.pending_session_events');
+  // The server takes a screen that was away for switched off until it hears what the screen does. While no dashboard watches,
+  // this takes the place of the notice with which the last run ended.
+  if (holdsLogin(store.getState())) service.sendStatusNotification('ONLINE', 'reconnection_authenticated');
+  flushAuthedQueues('boot.pending_session_events');
   reportDownloads(store);
   mediaCacheService.clearPermanentFailures();
   void serverClock.fetchServerTime();
   store.getState().startMediaSyncScheduler();
-}
-
-/** A screen that has just been updated tries harder to get its first playlist. */
-async function takePostUpdateFlag({ store }: OpenConnection): Promise<void> {
-  await guarded(log.warn, 'Erro ao verificar flag OTA (não crítico)', async () => {
-    if ((await device.storage.get(POST_RELOAD_KEY)) !== 'true') return;
-    log.info('Reload pós-OTA detectado na conexão');
-    store.setState({ _isRecentOTAReload: true });
-    await device.storage.remove(POST_RELOAD_KEY);
-  });
 }
 
 async function bringLogin({ store }: OpenConnection): Promise<void> {
@@ -70,6 +55,7 @@ async function bringLogin({ store }: OpenConnection): Promise<void> {
 async function introduceScreen({ store, service, isCurrent }: OpenConnection): Promise<void> {
   if (holdsLogin(store.getState())) {
     store.setState({ error: null });
+    log.info('Autenticando conexão com token persistido (AUTHENTICATE)');
     await service.reauth.sendAuthenticateFrame('open');
   } else {
     // Nothing waits for the code: the server may take its time.

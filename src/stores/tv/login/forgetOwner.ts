@@ -13,10 +13,10 @@ const log = getLogger('tv-factory-reset');
 /** Leaves the screen its identity and its connection. To be called while `removalInProgress` is set. Never rejects. */
 export async function forgetOwner(store: TVStoreApi): Promise<void> {
   await forgetInMemory(store);
+  // Before anything is removed: whatever ends this early, the screen waits for another account.
+  await useLocalModeStore.getState().setMode('account');
   await forgetAccount(store);
   await wipeStorage();
-  // What was chosen went with everything else, and the screen waits for another account.
-  await useLocalModeStore.getState().setMode('account');
 }
 
 /** A login that was lost leaves its playlist for the day when it comes back, but not for another account. */
@@ -54,12 +54,12 @@ async function forgetInMemory(store: TVStoreApi): Promise<void> {
 
 async function wipeStorage(): Promise<void> {
   const wipes = [
-    () => persistenceService.clearAllData(),
-    () => persistenceService.clearCompleteState(),
-    () => persistenceService.clearAuthData(),
-  ];
-  for (const wipe of wipes) {
-    const isDone = await guarded(log.warn, 'Falha ao limpar persistência', async () => {
+    ['Falha clearAllData; tentando clearCompleteState', () => persistenceService.clearAllData()],
+    ['Falha clearCompleteState; tentando clearAuthData', () => persistenceService.clearCompleteState()],
+    ['Falha no fallback de auth', () => persistenceService.clearAuthData()],
+  ] as const;
+  for (const [failureText, wipe] of wipes) {
+    const isDone = await guarded(log.warn, failureText, async () => {
       await wipe();
       return true;
     });

@@ -2,7 +2,7 @@ import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { getLogger } from '../../../services/logging/getLogger';
-import { renewLogin } from './renewLogin';
+import { type LoginState, renewLogin } from './renewLogin';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 
@@ -11,6 +11,12 @@ const log = getLogger('tv-store');
 /** Just after a connection, the server may not know the screen's token yet. */
 const GRACE_MS = 30_000;
 const RECHECK_MARGIN_MS = 2_000;
+
+const OUTCOMES: Readonly<Record<LoginState, string>> = {
+  good: 'MEDIA_REFRESH: auth recuperada via refresh-first — re-tentando sem factory reset',
+  kept: 'MEDIA_REFRESH: refresh-first falhou transientemente — preservando pareamento',
+  lost: 'MEDIA_REFRESH: refresh-first terminal',
+};
 
 /**
  * The server has refused the screen's token for its playlist. True when the fetch may be tried again.
@@ -36,7 +42,7 @@ export async function recoverAuthentication(
     return false;
   }
   const login = await renewLogin(store, { source: 'playlist', isRefused: true });
-  log.warn('MEDIA_REFRESH: token recusado', { login, error: errorText(error) });
+  log.warn(OUTCOMES[login], { error: errorText(error) });
   // One that was kept may have been renewed while the playlist was being fetched with the old token.
   return login !== 'lost';
 }

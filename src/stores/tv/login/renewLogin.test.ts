@@ -64,6 +64,15 @@ test('a screen that its server doesn’t know any more shows a code, and is back
   expect(tv.state.medias).toHaveLength(5);
 });
 
+test('a screen that the service has given to another account plays what that one has for it', async () => {
+  const screen = tv.server.screens.find(tv.state.tvId);
+  if (!screen?.pairing) throw new Error('The screen isn’t paired');
+  screen.pairing = { ...screen.pairing, id: 'next', userId: 'user_next' };
+  await tv.pass(10 * MINUTE);
+  expect(tv.state).toMatchObject({ userId: 'user_next', tvState: 'playing' });
+  expect(tv.state.medias).toHaveLength(5);
+});
+
 test('what costs a screen its login is told in the words that the service counts', async () => {
   vi.spyOn(tv.server.screens, 'recover').mockReturnValue(null);
   const { getLogger } = await import('../../../services/logging/getLogger');

@@ -7,7 +7,8 @@ import type { PairingResult } from '../../../services/auth/authTokenResponse';
 import { getLogger } from '../../../services/logging/getLogger';
 import { mediaCacheService } from '../../../services/mediaCacheService';
 import { persistenceService } from '../../../services/persistenceService';
-import type { TVStoreApi, TVStoreState } from '../state';
+import { useLocalModeStore } from '../../localModeStore';
+import type { TVStoreApi, TVStorePatch, TVStoreState } from '../state';
 
 const log = getLogger('tv-store');
 
@@ -27,24 +28,27 @@ export function holdsLogin({
 /** Makes the screen part of an account. Nothing of its pairing is left to be seen. */
 export function beginSession(
   store: TVStoreApi,
-  { token, userId, tvId, expiresAt }: Login,
+  login: Login,
   { isStored = false }: { isStored?: boolean } = {},
 ): void {
   // A reset has turned them off, and whichever way the login comes, the screen has something to play again.
   mediaCacheService.setDownloadsEnabled(true);
-  store.setState({
+  store.setState({ ...buildAuthenticatedPatch(login), _tokenIssuedAt: isStored ? null : uptimeMs() });
+  store.getState()._webSocketService?.pairing.markPairingCodeAsUsed();
+}
+
+function buildAuthenticatedPatch({ token, userId, tvId, expiresAt }: Login): TVStorePatch {
+  return {
     authenticated: true,
     token,
     userId,
     tvId,
     expiresAt: expiresAt ?? null,
-    _tokenIssuedAt: isStored ? null : uptimeMs(),
     error: null,
     _resetsInARow: 0,
     _wasRemoved: false,
     _deviceMisses: 0,
-  });
-  store.getState()._webSocketService?.pairing.markPairingCodeAsUsed();
+  };
 }
 
 /** For the next start. Never rejects: a storage that refuses is asked again for as long as the screen has this login. */
@@ -110,5 +114,7 @@ export function endSession(store: TVStoreApi, { keepStored = false }: SessionEnd
     isScreenLocked: false,
   });
   if (keepStored) return;
+  // Where the choice was lost with the key-value store, only the login has told that the screen is an account's.
+  void useLocalModeStore.getState().setMode('account');
   void guarded(log.error, 'Erro ao limpar o login armazenado', () => persistenceService.clearAuthData());
 }

@@ -1,20 +1,24 @@
-import { guarded } from '../../../lib/guarded';
+import { inTime } from '../../../lib/inTime';
 import { getLogger } from '../../../services/logging/getLogger';
 import { persistenceService } from '../../../services/persistenceService';
 import { beginSession, holdsLogin } from './session';
-import type { TVStoreApi, TVStoreState } from '../state';
+import type { TVStoreApi } from '../state';
 
 const log = getLogger('tv-store');
 
+const DISK_PATIENCE_MS = 5_000;
+
 /** Brings back the login of an earlier run. True when the screen holds one afterwards. */
-export async function loadStoredLogin(store: TVStoreApi): Promise<boolean> {
+export async function hydratePersistedAuth(store: TVStoreApi): Promise<boolean> {
   if (holdsLogin(store.getState())) return true;
   const record = await persistenceService.getAuthData();
   if (!record?.token || !record.userId) {
     log.debug('Nenhum dado de autenticação válido encontrado');
     return false;
   }
-  const configMode = await storedConfigMode();
+  const stored = await persistenceService.loadPriceTableDataNow();
+  const configMode = stored?.configMode ?? 'playlist';
+  if (stored) log.info('Config mode restaurado do storage (PRE-INIT)', { configMode });
   // While the storage answered, the screen may have been paired anew, or removed.
   if (holdsLogin(store.getState())) return true;
   if (store.getState().removalInProgress) return false;
@@ -22,20 +26,10 @@ export async function loadStoredLogin(store: TVStoreApi): Promise<boolean> {
   store.setState({ configMode });
   beginSession(store, { ...record, tvId: record.tvId || store.getState().tvId }, { isStored: true });
   log.info('Auth persistido carregado com sucesso', { tvId: store.getState().tvId, mode: configMode });
-  await guarded(log.warn, 'Falha ao restaurar screen lock no boot', () =>
-    store.getState().restorePersistedScreenLock(),
-  );
-  if (configMode === 'price_table') {
-    await guarded(log.warn, 'Falha ao hidratar price table no boot (não bloqueante)', () =>
-      store.getState().hydratePriceTableFromCache(),
-    );
-  }
+  const { restorePersistedScreenLock, hydratePriceTableFromCache } = store.getState();
+  const restored = [restorePersistedScreenLock()];
+  if (stored === undefined || configMode === 'price_table') restored.push(hydratePriceTableFromCache());
+  // What a busy disk tells later still counts.
+  if (stored !== undefined) await inTime(Promise.all(restored), DISK_PATIENCE_MS, undefined);
   return true;
-}
-
-async function storedConfigMode(): Promise<TVStoreState['configMode']> {
-  const stored = await guarded(log.warn, 'Erro ao carregar config_mode (não crítico)', () =>
-    persistenceService.loadPriceTableData(),
-  );
-  return stored?.configMode ?? 'playlist';
 }

@@ -42,10 +42,13 @@ test('a screen that is removed while it still waits for its first playlist gets 
   expect(tv.state).toMatchObject({ authenticated: false, tvState: 'waiting_pairing' });
 });
 
-test('a screen that the server knows by another id takes that id', async () => {
+test.each([
+  ['another id takes that id', () => 'tv_11111111-1111-4111-8111-111111111111'],
+  ['another spelling of its id takes that', (tvId: string) => tvId.toUpperCase().replace('TV_', 'tv_')],
+])('a screen that the server knows by %s', async (_, idOf) => {
   await tv.pair();
   const { tvId } = tv.state;
-  const known = 'tv_11111111-1111-4111-8111-111111111111';
+  const known = idOf(tvId);
   const data = { success: false, error: 'tv_id_mismatch', jwt_tv_id: known };
   const refuse = async () => {
     tv.server.connections(tvId)[0]?.send({ type: 'authenticate_response', data });

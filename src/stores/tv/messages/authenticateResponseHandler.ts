@@ -40,7 +40,7 @@ export function createAuthenticateResponseHandler(store: TVStoreApi): HandlerTab
         message: text,
       });
       try {
-        const healed = await tvIdentityManager.syncWithServer(jwtTvId);
+        const healed = await tvIdentityManager.syncWithServer(jwtTvId, { isExact: true });
         if (healed) {
           // Messages that name the healed id are for this screen.
           store.setState({ tvId: healed });

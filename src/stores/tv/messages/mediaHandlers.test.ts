@@ -110,6 +110,16 @@ test('changes of single items reach the playlist together, and touch only what t
   });
 });
 
+test('what changes just after a new playlist has come is applied to that', async () => {
+  await tv.pair();
+  const send = (type: string, data: object) => tv.server.send(tv.state.tvId, { type, data });
+  send('media_status_update', { action: 'media_deleted', media: { id: 'a' } });
+  send('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
+  await tv.pass(100);
+  await hear('media_status_update', { action: 'media_deleted', media: { id: 'b' } });
+  expect(played()).toEqual(['a', 'c']);
+});
+
 test('changes that follow one another without a pause are applied all the same', async () => {
   await tv.pair();
   await hear('medias_updated', { medias: [] });

@@ -39,11 +39,14 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
   /** The screen goes on with the old file until the new one is whole. */
   async function replaceFile({ id = '', url }: Partial<Media>): Promise<void> {
     log.info('Processando refresh devido a otimização de mídia', { id });
+    const isShown = selectCurrentMedia(get())?.id === id;
     if (!url) {
-      log.warn('URL da mídia otimizada ausente no payload - pulando invalidação agora', { id });
+      const text = isShown
+        ? 'URL da mídia otimizada ausente no payload - pulando invalidação agora'
+        : 'Sem URL no payload para mídia otimizada não atual - adiar invalidação';
+      log.warn(text, { id });
       return;
     }
-    const isShown = selectCurrentMedia(get())?.id === id;
     const isReplaced = await get()._mediaController?.invalidateMediaCache(id, { newUrl: url });
     if (!isShown) {
       if (isReplaced) log.info('Cache atualizado via SafeSwap para mídia otimizada (não atual)', { id });
@@ -61,7 +64,7 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
     if (isSent) log.info(sentText, { syncId });
   }
 
-  const handleWholePlaylist = (message: IncomingMessage) => {
+  const handleMediasUpdated = (message: IncomingMessage) => {
     const data = asRecord(message.data);
     const { medias, source } = data;
     const syncId = syncIdOf(data);
@@ -83,7 +86,7 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
     );
   };
 
-  const handleControl = (message: IncomingMessage) => {
+  const handleMediaControl = (message: IncomingMessage) => {
     const { action, index, mediaId } = payloadOf(message);
     log.info('Controle de mídia recebido', { action, index, mediaId });
     const isKnown = control(store, action, { index, mediaId });
@@ -95,14 +98,14 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
   };
 
   return {
-    [EVENT.MEDIAS_UPDATED]: handleWholePlaylist,
+    [EVENT.MEDIAS_UPDATED]: handleMediasUpdated,
 
     /** Either the playlist itself, or the notice that there is a new one to be fetched. */
     [EVENT.PLAYLIST_SYNC](message: IncomingMessage) {
       const data = asRecord(message.data);
       if (Array.isArray(data['medias'])) {
         log.debug('playlist_sync com medias inline — tratando como medias_updated');
-        handleWholePlaylist(message);
+        handleMediasUpdated(message);
         return;
       }
       const syncId = syncIdOf(data);
@@ -159,8 +162,8 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
       playlist.change({ id, action, media });
     },
 
-    [EVENT.MEDIA_CONTROL]: handleControl,
-    [EVENT.MEDIA_COMMAND]: handleControl,
+    [EVENT.MEDIA_CONTROL]: handleMediaControl,
+    [EVENT.MEDIA_COMMAND]: handleMediaControl,
   };
 }
 

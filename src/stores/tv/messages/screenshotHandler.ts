@@ -2,7 +2,6 @@ import { EVENT } from '../../../constants/events';
 import { API_CONFIG } from '../../../constants/apiConfig';
 import { errorText } from '../../../lib/errorText';
 import { asRecord, asText } from '../../../lib/records';
-import { sleep } from '../../../lib/sleep';
 import { getLogger } from '../../../services/logging/getLogger';
 import {
   isScreenshotAvailable,
@@ -10,6 +9,7 @@ import {
   screenshotService,
   uploadScreenshotToApi,
 } from '../../../services/deviceControl/screenshotService';
+import { pause } from '../../../services/pause';
 import { extractMessageTvId } from '../../../services/websocket/frames/incomingFrame';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import type { TVStoreApi } from '../state';
@@ -84,6 +84,6 @@ async function capture() {
   const first = await screenshotService.captureScreen(PICTURE);
   if (first.success || !WORTH_A_RETRY.includes(first.errorCode)) return first;
   log.warn('Captura falhou, tentando retry após delay', { code: first.errorCode, delayMs: RETRY_DELAY_MS });
-  await sleep(RETRY_DELAY_MS);
+  await pause(RETRY_DELAY_MS);
   return screenshotService.captureScreen(PICTURE);
 }

@@ -80,14 +80,13 @@ export function createTokenHandlers(store: TVStoreApi): HandlerTable {
     // At each connection the server greets the screen with the login that it came with.
     const isNews = result.token !== get().token || result.refreshToken;
     if (isNews) await applyPairingResult(store, result, 'handleTvCodeAuthenticate');
-    const locked = data['screenLocked'];
-    if (typeof locked === 'boolean') get().applyScreenLock(locked);
+    else if (result.screenLocked !== undefined) get().applyScreenLock(result.screenLocked);
   }
 
   /** The server refused the code, which says nothing about a login that the screen has. */
   function refuseCode(reason: string): void {
     if (holdsLogin(get())) return;
-    log.error('Código de pareamento recusado — gerando outro', { reason });
+    log.error('Falha na autenticação — limpando token e reiniciando pareamento', { reason });
     void requestAndShowCode(store, 'handleTvCodeAuthenticate', { isReplacement: true });
     guardedSync(log.warn, 'Falha ao notificar servidor sobre authentication_failed', () =>
       get()._webSocketService?.sendStatusNotification('OFFLINE', 'authentication_failed'),

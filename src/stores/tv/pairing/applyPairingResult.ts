@@ -6,7 +6,8 @@ import { tvIdentityManager } from '../../../services/identity/tvIdentityManager'
 import { getLogger } from '../../../services/logging/getLogger';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
-import { flushReports, tellWhatIsThere } from '../reports';
+import { flushAuthedQueues, tellWhatIsThere } from '../reports';
+import { copyMark } from '../login/copyMark';
 import { beginSession, holdsLogin, storeLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 import { makeRoomFor } from '../login/forgetOwner';
@@ -31,7 +32,7 @@ export async function applyPairingResult(
     log.warn(`Pareamento ignorado: remoção em progresso ${tag}`);
     return;
   }
-  pairingPolling.stop();
+  pairingPolling.stopPairingPolling();
   const named = result.tvId.trim() ? result.tvId : ((await tvIdentityManager.peek()) ?? '');
   if (!named.trim()) {
     log.error(`Pareamento REJEITADO: tvId vazio (result + local) ${tag} — evita TV órfã`);
@@ -41,10 +42,13 @@ export async function applyPairingResult(
   const login = { ...result, tvId: await settleIdentity(named, tag) };
   recordTransition(store.getState().tvState, 'paired', 'pairing_success', `applyPairingResult.${source}`);
   beginSession(store, login);
+  // At once: what the dashboard orders while the first playlist comes is newer.
+  if (login.screenLocked !== undefined) store.getState().applyScreenLock(login.screenLocked);
+  void copyMark.set(null);
   await storeLogin(store, login);
 
   const { _webSocketService: service } = store.getState();
-  stuckStateWatchdog.start();
+  stuckStateWatchdog.startStuckStateWatchdog();
   await guarded(log.warn, `Falha ao iniciar sincronização de mídias ${tag}`, () =>
     fetchFirstPlaylist(store, tag),
   );
@@ -54,7 +58,7 @@ export async function applyPairingResult(
     service?.sendStatusNotification('ONLINE', `authentication_success_${source}`),
   );
   tellWhatIsThere(store);
-  flushReports(`applyPairingResult.${source}`);
+  flushAuthedQueues(`applyPairingResult.${source}`);
   log.info(`applyPairingResult concluído ${tag}`, {
     tvId: login.tvId,
     userId: login.userId,
@@ -80,7 +84,7 @@ async function fetchFirstPlaylist(store: TVStoreApi, tag: string): Promise<void>
     await store.getState().refreshMediasNow('pair_completed', true);
   } finally {
     // Whatever became of the first refresh: nothing else would ask for a playlist while the connection holds.
-    store.getState().startMediaSyncScheduler();
+    if (!store.getState().isScreenLocked) store.getState().startMediaSyncScheduler();
   }
   for (const wait of EMPTY_PLAYLIST_RETRIES_MS) {
     if (store.getState()._rawMedias.length > 0) return;

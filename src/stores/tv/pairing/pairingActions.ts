@@ -19,7 +19,7 @@ export function createPairingActions(store: TVStoreApi): PairingActions {
         return;
       }
       log.info('Gerando novo código de pareamento');
-      pairingPolling.allowAgain();
+      pairingPolling.clearPairingPermanentStop();
       await requestAndShowCode(store, 'generateNewCode');
     },
 

@@ -16,18 +16,21 @@ interface CodeRequest {
   isReplacement?: boolean;
 }
 
-/** Gets a code from the server and shows it. The manager tells what fails, and tries again. Never rejects. */
+/**
+ * Gets a code from the server and shows it. False when there is none to be had now: the manager tells why, and tries
+ * again. Never rejects.
+ */
 export async function requestAndShowCode(
   store: TVStoreApi,
   context: string,
   { isReplacement = false }: CodeRequest = {},
-): Promise<void> {
+): Promise<boolean> {
   const { pairing } = store.getState()._webSocketService ?? {};
   log.debug('Código de pareamento solicitado', { context, isReplacement });
   const request = isReplacement
     ? pairing?.forceNewPairingCodeGeneration()
     : pairing?.ensurePairingCodeGeneration();
-  await request?.catch(() => undefined);
+  return Boolean(await request?.catch(() => null));
 }
 
 export function mirrorPairingCode(store: TVStoreApi, shown: ShownPairingCode): void {

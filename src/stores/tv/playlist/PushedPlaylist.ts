@@ -30,14 +30,19 @@ export class PushedPlaylist {
   /** Of lists that follow one another closely only the last is played. */
   playSoon(medias: readonly Media[]): void {
     this.forgetWaiting();
-    this.listTimer = setTimeout(() => this.play(medias), DEBOUNCE_MS);
+    // What changes while it waits is newer, and stays.
+    this.listTimer = setTimeout(() => this.start(medias), DEBOUNCE_MS);
   }
 
-  play(medias: readonly Media[]): void {
+  play(medias: readonly Media[], failureText?: string): void {
     this.forgetWaiting();
+    this.start(medias, failureText);
+  }
+
+  private start(medias: readonly Media[], failureText = 'Erro ao aplicar setMedias (debounced)'): void {
     // Its owner may have gone while it waited.
     if (!this.store.getState().authenticated) return;
-    void guarded(log.error, 'Erro ao aplicar setMedias (debounced)', () => this.engine().setMedias(medias));
+    void guarded(log.error, failureText, () => this.engine().setMedias(medias));
   }
 
   /** A list that comes before the player is initialised makes the engine that plays it. */
@@ -64,7 +69,7 @@ export class PushedPlaylist {
     if (this.changes !== changes) return;
     const medias = changes.reduce(withChange, this.store.getState()._mediaController?.received ?? []);
     log.info('Applying batched media_status_updates', { updates: changes.length, medias: medias.length });
-    this.play(medias);
+    this.play(medias, 'Erro ao aplicar batched status updates');
   }
 
   /** A new list knows of everything that came before it. */

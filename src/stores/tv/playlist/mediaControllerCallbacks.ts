@@ -29,7 +29,7 @@ export function createMediaControllerCallbacks(store: TVStoreApi): MediaControll
 
     onMediasUpdated(medias, currentMediaIndex) {
       set({ medias, currentMediaIndex });
-      stuckStateWatchdog.clear();
+      stuckStateWatchdog.clearStuckStateWatchdog();
       void guarded(log.warn, 'Falha ao persistir estado de mídia (onMediasUpdated)', () =>
         persistenceService.updateMediaState({
           medias,

@@ -86,6 +86,18 @@ test('a restart goes on at the place where the screen was, also when its item co
   expect(tv.state.medias).toHaveLength(4);
 });
 
+test('what the owner changes while a television starts is there when it is connected', async () => {
+  await tv.pair();
+  await tv.pass(MINUTE);
+  const [screen] = tv.server.screens.all();
+  const newest = numberedPlaylist(2);
+  // By then it has asked for its playlist, and the server has nobody yet to tell of a new one.
+  await tv.restart((store) =>
+    store.subscribe(({ connected }) => screen && connected && (screen.playlist = newest)),
+  );
+  expect(tv.state.medias.map(({ id }) => id)).toEqual(newest.map(({ id }) => id));
+});
+
 test('files that a portal refused all night come as soon as the server answers again', async () => {
   tv.server.conditions.mediaTrouble = '403';
   await tv.pair();

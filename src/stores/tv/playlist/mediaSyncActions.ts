@@ -1,3 +1,4 @@
+import { computeBackoffDelay } from '../../../lib/computeBackoffDelay';
 import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { sleep } from '../../../lib/sleep';
@@ -13,7 +14,7 @@ import { recoverAuthentication } from '../login/playlistAuthRecovery';
 const log = getLogger('tv-store');
 
 const REFRESH_PERIOD_MS = 300_000;
-const FIRST_RETRY_MS = 2_000;
+const RETRY = { baseMs: 2_000, maxMs: 16_000 };
 const ATTEMPTS = { usual: 3, afterUpdate: 5 };
 
 /** Keeps the playlist in step with the server's. */
@@ -39,8 +40,8 @@ export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
     set({ _mediaSyncInterval });
   }
 
-  function refreshInBackground(reason: string, failureText: string): void {
-    void guarded(log.warn, failureText, () => get().refreshMediasNow(reason));
+  function refreshInBackground(reason: string, failureText: string, force = false): void {
+    void guarded(log.warn, failureText, () => get().refreshMediasNow(reason, force));
   }
 
   return {
@@ -60,7 +61,8 @@ export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
       // Screens that connect together after an outage don't stay in step.
       tickAfter(Math.random() * REFRESH_PERIOD_MS);
       log.info('Media sync scheduler started', { periodMs: REFRESH_PERIOD_MS });
-      refreshInBackground('scheduler_start', 'Falha no refresh imediato (scheduler start)');
+      // A screen without a connection isn't told what changes, however short ago it has asked.
+      refreshInBackground('scheduler_start', 'Falha no refresh imediato (scheduler start)', true);
     },
 
     async refreshMediasNow(reason, forceImmediate = false) {
@@ -87,11 +89,17 @@ async function refreshPlaylist(store: TVStoreApi): Promise<void> {
       log.warn(`MEDIA_REFRESH: Tentativa ${attempt}/${attempts} falhou`, { error: errorText(error) });
       if (isRefusal(error) && !(await recoverAuthentication(store, { error, isLastAttempt }))) return;
       const isAnswered = error instanceof HttpError && error.isFromApi;
-      // Without a network the next attempts fail as well.
-      if (!isAnswered && (await playStored(store))) return;
+      if (!isAnswered) {
+        log.warn('Servidor indisponível - usando cache local como fallback');
+        if (await playStored(store)) {
+          // Without a network the next attempts fail as well.
+          log.info('Usando mídias em cache (modo offline)');
+          return;
+        }
+      }
       if (isLastAttempt) break;
     }
-    const pauseMs = FIRST_RETRY_MS * 2 ** (attempt - 1);
+    const pauseMs = computeBackoffDelay({ attempt, ...RETRY });
     log.info(`MEDIA_REFRESH: Aguardando ${pauseMs}ms antes de retry`);
     await sleep(pauseMs);
   }
@@ -107,7 +115,10 @@ async function takeNewest(store: TVStoreApi): Promise<void> {
     return;
   }
   const owner = ownerOf(get());
-  if (!owner) return;
+  if (!owner) {
+    log.warn('Sem token de autenticação - impossível buscar mídias do servidor');
+    return;
+  }
   allowDownloads();
   const medias = await _mediaService.getMedias();
   // Its owner may have gone while it came.

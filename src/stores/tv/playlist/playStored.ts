@@ -37,6 +37,7 @@ export async function playStored(store: TVStoreApi): Promise<boolean> {
     controller?.startAt({ mediaId: null, currentMediaIndex: 0, ...place, skipped });
     controller?.resume(lastPlayed);
     await controller?.setMedias(medias);
+    log.info(`✅ MEDIA_REFRESH FALLBACK: ${medias.length} mídias carregadas do cache`);
   });
   return store.getState()._rawMedias.length > 0;
 }

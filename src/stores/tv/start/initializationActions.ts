@@ -10,13 +10,13 @@ import { AuthenticationService } from '../../../services/websocket/Authenticatio
 import { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { getAppMode, shouldConnectToBackend } from '../../localModeStore';
 import { createMediaController } from '../playlist/mediaControllerCallbacks';
-import { followConnection } from '../connection/followConnection';
+import { registerWebSocketCallbacks } from '../connection/registerWebSocketCallbacks';
 import { stopStreaming } from '../connection/streaming';
 import { endSession, holdsLogin } from '../login/session';
 import type { InitializationActions, TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 import { createPrepareForReload } from './prepareForReload';
-import { loadStoredLogin } from '../login/storedLogin';
+import { hydratePersistedAuth } from '../login/storedLogin';
 import { lookForNewest, restorePlaylist } from './storedPlaylist';
 
 const log = getLogger('tv-store');
@@ -57,7 +57,9 @@ export function createInitializationActions(store: TVStoreApi): InitializationAc
     /** Never rejects. */
     async loadPersistedAuthData() {
       const isLoaded = await loading.run(async () =>
-        Boolean(await guarded(log.error, 'Erro ao carregar dados persistidos', () => loadStoredLogin(store))),
+        Boolean(
+          await guarded(log.error, 'Erro ao carregar dados persistidos', () => hydratePersistedAuth(store)),
+        ),
       );
       return isLoaded && holdsLogin(store.getState());
     },
@@ -83,7 +85,7 @@ function makeServices(store: TVStoreApi): void {
     _mediaController: createMediaController(store),
     _mediaService: new MediaService(),
   });
-  followConnection(store, service);
+  registerWebSocketCallbacks(store, service);
 }
 
 /** Replaced services would go on writing into the store. */

@@ -25,7 +25,7 @@ export function createPrepareForReload(store: TVStoreApi): (signal?: AbortSignal
     }
     log.info('🔄 Iniciando prepareForReload - 6 fases de shutdown coordenado');
     // Players pause when they see this, and the one that holds the decoder lets go of it.
-    store.setState({ _isPreparingReload: true, isShuttingDown: true, ...expectDecoderRelease() });
+    store.setState({ _isPreparingReload: true, isShuttingDown: true, ...expectDecoderRelease(store) });
     let isReady = false;
     const isAborted = (label: string) => {
       if (signal?.aborted) log.warn(`prepareForReload aborted at ${label}`, { reason: 'timeout' });
@@ -61,13 +61,18 @@ export async function resumeAfterShutdown(store: TVStoreApi): Promise<void> {
 }
 
 /** Settles by itself when no player answers. */
-function expectDecoderRelease(): Pick<TVStoreState, '_decoderReleasePromise' | '_decoderReleaseResolver'> {
+function expectDecoderRelease({
+  getState,
+}: TVStoreApi): Pick<TVStoreState, '_decoderReleasePromise' | '_decoderReleaseResolver'> {
   let release = () => {};
   const released = new Promise<void>((resolve) => {
     release = resolve;
   });
   return {
-    _decoderReleasePromise: inTime(released, DECODER_RELEASE_MS, undefined),
+    _decoderReleasePromise: inTime(released, DECODER_RELEASE_MS, undefined, () => {
+      const isAwaited = getState()._decoderReleasePromise !== null;
+      if (isAwaited) log.warn('PHASE 1: Decoder release timeout (5s) - continuing anyway');
+    }),
     _decoderReleaseResolver: release,
   };
 }

@@ -29,7 +29,6 @@ test('overlapping loads of the stored login read it once and bring it to the sto
   await persistenceService.savePriceTableData('price_table', null, null);
   const store = createTVStore();
   const read = vi.spyOn(persistenceService, 'getAuthData');
-  store.setState({ hydratePriceTableFromCache: () => Promise.reject(new Error('no table')) });
 
   const load = () => store.getState().loadPersistedAuthData();
   expect(await Promise.all([load(), load(), load()])).toEqual([true, true, true]);

@@ -18,7 +18,7 @@ export async function restorePlaylist(store: TVStoreApi): Promise<void> {
 export async function lookForNewest(store: TVStoreApi): Promise<void> {
   void lookAgain(store);
   if (!holdsLogin(store.getState())) return;
-  await guarded(log.warn, 'Falha ao carregar playlist inicial (não crítico)', () =>
+  await guarded(log.warn, 'Falha ao carregar playlist inicial em background (não crítico)', () =>
     store.getState().refreshMediasNow('initialize'),
   );
 }

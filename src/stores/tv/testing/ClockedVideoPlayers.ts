@@ -12,24 +12,35 @@ export class ClockedVideoPlayers implements VideoPlayers {
   duration = 60;
   /** By a part of the film's address. */
   readonly troubles = new Map<string, FilmTrouble>();
-  /** Those that hold a decoder. */
+  /** Those that nobody has released. */
   readonly open = new Set<ModuleVideoPlayer>();
   thread = new MainThread();
   /** The device's shared one. */
   modules?: Thread;
+
+  constructor(
+    /** Many televisions have no second one for films. Sound needs none. */
+    private readonly decoders = 1,
+  ) {}
 
   /** The films that run. */
   get playing(): string[] {
     return [...this.open].flatMap(({ playing, film }) => (playing && film ? [film.source] : []));
   }
 
+  /** The films of which a picture stands on the screen, or behind what lies over it. */
+  get painted(): string[] {
+    return [...this.open].flatMap(({ painted }) => painted ?? []);
+  }
+
   create({ source = null }: { source?: string | null } = {}): VideoPlayer {
-    const player = new ModuleVideoPlayer(
+    const player: ModuleVideoPlayer = new ModuleVideoPlayer(
       source,
       this.thread,
       (address) => ({ source: address, duration: this.duration, trouble: this.troubleOf(address) }),
       () => this.open.delete(player),
       this.modules,
+      () => [...this.open].filter((each) => each !== player && each.holdsDecoder).length < this.decoders,
     );
     this.open.add(player);
     const adapter = new VideoPlayerAdapter(player);

@@ -7,6 +7,7 @@ export class Sticks {
   asked = 0;
   isGranted = true;
   isListable = true;
+  isCountable = true;
   /** The system has made the window anew that had asked. */
   losesAnswer = false;
 
@@ -45,7 +46,10 @@ export class Sticks {
   }
 
   private readonly service: NativeServiceTable['USBStorageModule'] = {
-    getConnectedUSBs: async () => [...this.inside.keys()].map((path) => ({ path, label: path.slice(5) })),
+    getConnectedUSBs: async () => {
+      if (!this.isCountable) throw new Error('DeadObjectException');
+      return [...this.inside.keys()].map((path) => ({ path, label: path.slice(5) }));
+    },
     listMediaFiles: async (path) =>
       this.read(this.inside.get(path) ?? []).map((name) => ({
         path: `${path}/${name}`,

@@ -24,7 +24,7 @@ export class Television {
   readonly server = new StandIn(() => Date.now() - this.clockErrorMs);
   readonly films = new ClockedVideoPlayers();
   /** The radio's. */
-  readonly sounds = new ClockedVideoPlayers();
+  readonly sounds = new ClockedVideoPlayers(Infinity);
   device = createMemoryDevice();
   /** How often the player has restarted itself. */
   reloads = 0;
@@ -129,6 +129,12 @@ export class Television {
     this.device.server.isReachable = true;
   }
 
+  /** Its connections lead nowhere any more, and neither end is told. */
+  loseLine(): void {
+    this.device.server.loseLine();
+    this.server.forgetConnections();
+  }
+
   /** Everything that the device has stored, in one text. */
   get memory(): string {
     const { storage, secureStorage, files } = this.device;
@@ -226,9 +232,9 @@ export class Television {
     vi.setSystemTime(now);
     this.films.switchOff();
     this.sounds.switchOff();
-    const { isReachable } = this.device.server;
+    const { isReachable, isFirstAddressDead } = this.device.server;
     this.device = this.device.restart();
-    this.device.server.isReachable = isReachable;
+    Object.assign(this.device.server, { isReachable, isFirstAddressDead });
     // What it still does at its end goes to the device that is no more.
     this.drawn?.stop();
     await vi.advanceTimersByTimeAsync(0);

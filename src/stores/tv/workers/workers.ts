@@ -8,6 +8,7 @@ import { deviceTelemetryService } from '../../../services/deviceTelemetryService
 import { installGlobalErrorHandler } from '../../../services/globalErrorHandler';
 import { healthCheckService } from '../../../services/HealthCheckService';
 import { LogBufferService } from '../../../services/logBuffer';
+import { storedLayout } from '../../../services/layout/StoredLayout';
 import { localUploadTransport } from '../../../services/localUpload/localUploadTransport';
 import { getLogger } from '../../../services/logging/getLogger';
 import { resetLogSession } from '../../../services/logging/logContext';
@@ -125,15 +126,16 @@ const WORKERS: readonly Worker[] = [
     name: 'pareamento',
     // It would take the rest for being stuck, and reconnect.
     rest: () => {
-      pairingPolling.stop();
-      stuckStateWatchdog.clear();
+      pairingPolling.stopPairingPolling();
+      stuckStateWatchdog.clearStuckStateWatchdog();
     },
     forget: () => {
-      pairingPolling.stop();
-      pairingPolling.allowAgain();
-      stuckStateWatchdog.clear();
+      pairingPolling.stopPairingPolling();
+      pairingPolling.clearPairingPermanentStop();
+      stuckStateWatchdog.clearStuckStateWatchdog();
     },
   },
+  { name: 'página desenhada', forget: () => storedLayout.forget() },
   { name: 'áudio', forget: forgetAudioSettings },
   { name: 'rádio', start: radioWorker.start, rest: radioWorker.rest, forget: radioWorker.forget },
   {

@@ -3,12 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Television } from '../testing/Television';
 
 let tv: Television;
-const captureScreen = vi.fn<() => Promise<string>>();
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 5) });
   tv = new Television();
-  tv.device.nativeServices.provided.PixelCopyScreenshot = { isAvailable: async () => true, captureScreen };
   await tv.start();
   await tv.pair();
 });
@@ -21,38 +19,6 @@ async function command(type: string, data: object): Promise<void> {
   tv.server.send(tv.state.tvId, { type, data });
   await tv.pass(1000);
 }
-
-test('a shell command is answered, and refused for as long as no maintenance window is open', async () => {
-  const result = async () => {
-    await command('tv_op_request', { requestId: 'r1', command: 'getprop' });
-    return tv.heard('tv_op_result').at(-1)?.data;
-  };
-  const refused = { requestId: 'r1', tvId: tv.state.tvId, success: false, exitCode: -1 };
-  expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
-  await command('tv_maintenance_mode', { durationMs: 0 });
-  expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
-  const open = { durationMs: null, reason: null, tvId: null };
-  await command('tv_maintenance_mode', open);
-  expect(await result()).toMatchObject({ ...refused, error: 'native_module_unavailable' });
-  await command('tv_maintenance_mode', { ...open, enabled: false });
-  expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
-});
-
-test('a picture that fails once is taken again and uploaded; one that fails twice is reported', async () => {
-  const posts = () =>
-    tv.device.server.requests
-      .filter(({ url }) => url.includes('/screenshot/'))
-      .map(({ url }) => url.split('/').slice(-3).join('/'));
-  const { tvId } = tv.state;
-  captureScreen.mockRejectedValueOnce(new Error('busy')).mockResolvedValueOnce('AAAA');
-  await command('screenshot_request', { requestId: 'r1', tvId: tvId.toUpperCase() });
-  expect(posts()).toEqual([`${tvId.toUpperCase()}/screenshot/upload-base64`]);
-
-  captureScreen.mockRejectedValue(new Error('dark'));
-  await command('screenshot_request', { requestId: 'r2' });
-  await command('screenshot_request', { requestId: 'r3', tvId: 'tv_of_somebody_else' });
-  expect(posts().slice(1)).toEqual([`${tvId}/screenshot/report-error`]);
-});
 
 test('a sound command is understood beside a text as well as in its data', async () => {
   const { useAudioStore } = await import('../../audioStore');

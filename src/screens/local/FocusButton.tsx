@@ -5,7 +5,7 @@ import { FocusableButton } from '../../components/FocusableButton';
 import { COLORS, PLAYER_COLORS } from '../../constants/colorPalettes';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 
-interface MenuButtonProps {
+interface FocusButtonProps {
   text: string;
   /** What it reads to screen readers; the default is its text. */
   label?: string;
@@ -14,13 +14,13 @@ interface MenuButtonProps {
   onPress: () => void;
 }
 
-export function MenuButton({
+export function FocusButton({
   text,
   label = text,
   hasInitialFocus = false,
   isDisabled = false,
   onPress,
-}: MenuButtonProps) {
+}: FocusButtonProps) {
   const styles = useFittedStyles(createStyles);
   return (
     <FocusableButton
@@ -40,6 +40,16 @@ export function MenuButton({
   );
 }
 
+/** Beside a `FocusButton`, for what is wanted less often: it never takes the first focus. */
+export function SecondaryButton({ text, onPress }: Pick<FocusButtonProps, 'text' | 'onPress'>) {
+  const styles = useFittedStyles(createStyles);
+  return (
+    <FocusableButton label={text} onPress={onPress} style={styles.button} focusedStyle={styles.outlined}>
+      <FittedText style={styles.text}>{text}</FittedText>
+    </FocusableButton>
+  );
+}
+
 function createStyles(fit: Fit) {
   return StyleSheet.create({
     button: {
@@ -49,6 +59,7 @@ function createStyles(fit: Fit) {
       backgroundColor: COLORS.SURFACE,
     },
     focused: { outlineWidth: 0, backgroundColor: PLAYER_COLORS.BRAND },
+    outlined: { outlineColor: PLAYER_COLORS.BRAND },
     disabled: { opacity: 0.45 },
     text: { color: COLORS.TEXT, fontSize: fit(42), lineHeight: fit(54), fontWeight: 'bold' },
     focusedText: { color: PLAYER_COLORS.BACKDROP },

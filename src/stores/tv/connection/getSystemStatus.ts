@@ -10,7 +10,7 @@ export type ConnectionState = 'disconnected' | 'reconnecting' | 'connecting' | '
 export type TVSystemState = Exclude<TvState, 'connecting'> | 'generating_code';
 
 /** How the connection, the login and the pairing stand, in a few words. */
-export function describeConnection(state: TVStoreState) {
+export function getSystemStatus(state: TVStoreState) {
   const connectionState = connectionStateOf(state);
   const systemState = tvSystemState(state);
   const isOperational = connectionState === 'stable' && holdsLogin(state);

@@ -6,11 +6,11 @@ import { healthConnectivityTracker } from '../../../services/telemetry/healthCon
 import { type Connection, isOpen } from '../../../services/websocket/connection';
 import type { WebSocketService } from '../../../services/websocket/WebSocketService';
 import { mirrorPairingCode } from '../pairing/pairingCode';
+import { copyMark } from '../login/copyMark';
 import { holdsLogin } from '../login/session';
 import type { TVStoreApi } from '../state';
 import { performFactoryReset } from '../tvResetService';
 import { runOpenSequence } from './openSequence';
-import { flushReports } from '../reports';
 import { stopStreaming } from './streaming';
 import { createUnauthorizedHandler } from '../login/unauthorizedHandler';
 
@@ -19,7 +19,7 @@ const log = getLogger('tv-store');
 const REFRESH_AFTER_MS = 3_000;
 
 /** Ties the store to the socket service of one initialisation, and to what the HTTP client hears of the login. */
-export function followConnection(store: TVStoreApi, service: WebSocketService): void {
+export function registerWebSocketCallbacks(store: TVStoreApi, service: WebSocketService): void {
   /** How often the socket has opened, so that an open sequence knows when its connection is over. */
   let opened = 0;
   const isReplaced = () => store.getState()._webSocketService !== service;
@@ -50,15 +50,19 @@ export function followConnection(store: TVStoreApi, service: WebSocketService): 
   });
 
   service.onMessageReceived((message) => store.getState()._handleWebSocketMessage(message));
-  service.onReconnectionSuccess(() => announceReturn(store, service));
+  service.onReconnectionSuccess(() => refreshSoon(store));
   service.pairing.onChange((shown) => {
     if (!isReplaced()) mirrorPairingCode(store, shown);
   });
 
   // The server has removed this screen for good, and says so on whichever way it is asked.
-  const leaveAccount = () => void performFactoryReset(store, { reason: 'server_close_4001' });
-  service.onDefinitiveUnpairCallback(leaveAccount);
-  httpService.setOnTvGone(leaveAccount);
+  const runDefinitiveUnpair = (reason: string, source: string) => {
+    log.warn('Despareamento definitivo — iniciando factory reset', { reason, source });
+    if (reason.trim() === 'tv_id_cloned_device') void copyMark.set(true);
+    void performFactoryReset(store, { reason: 'server_close_4001' });
+  };
+  service.onDefinitiveUnpairCallback((reason) => runDefinitiveUnpair(reason, 'websocket.close_4001'));
+  httpService.setOnTvGone((reason) => runDefinitiveUnpair(reason, 'rest.http_410'));
   httpService.setOnUnauthorized(createUnauthorizedHandler(store));
 }
 
@@ -73,12 +77,8 @@ function mirror(store: TVStoreApi, connection: Connection): void {
   });
 }
 
-/** The server takes a screen that was away for switched off until it hears what the screen does. */
-function announceReturn(store: TVStoreApi, service: WebSocketService): void {
+function refreshSoon(store: TVStoreApi): void {
   if (!holdsLogin(store.getState())) return;
-  service.sendStatusNotification('ONLINE', 'reconnection_authenticated');
-  // The notice is held like any other while no dashboard watches, and this one is news.
-  flushReports('reconnection');
   setTimeout(() => {
     const { isShuttingDown, refreshMediasNow } = store.getState();
     if (isShuttingDown || !holdsLogin(store.getState())) return;

@@ -1,0 +1,128 @@
+import { errorText } from '../../lib/errorText';
+import { InTurn } from '../../lib/InTurn';
+import { keepTrying } from '../../lib/keepTrying';
+import { device, type KeyValueStore } from '../../platform';
+
+/** Where one text lies: under a key, in pieces, or in a file. Any call may reject. */
+export interface StoredText {
+  read(): Promise<string | null>;
+  write(text: string): Promise<void>;
+  remove(): Promise<void>;
+}
+
+export const textUnder = (key: string, storage: KeyValueStore = device.storage): StoredText => ({
+  read: () => storage.get(key),
+  write: (text) => storage.set(key, text),
+  remove: () => storage.remove(key),
+});
+
+interface Traits<T> {
+  /** Null for a text that can't be used. */
+  parse: (text: string) => T | null;
+  format?: (value: T) => string;
+  onUnread: (context: { error: string }) => void;
+  onUnwritten: (context: { error: string }) => void;
+  /** For the day when the key-value store is gone: some televisions delete one that they can't open at once. */
+  copy?: StoredFact<T>;
+}
+
+const AGAIN = { baseMs: 5_000, maxMs: 60_000 };
+
+/**
+ * Something that outlives a restart. Its disk may be busy, full or gone for a while: it is asked again until it answers,
+ * and what was set since counts for more than a late answer. A write is repeated for as long as its value holds.
+ */
+export class StoredFact<T> {
+  /** What the disk hasn't taken yet. */
+  private unwritten: { value: T | null } | undefined;
+  private newestSet = 0;
+  private readonly writes = new InTurn();
+  /** Of something that the disk is still to tell. */
+  private changes: ((value: T | null) => T)[] = [];
+
+  constructor(
+    private readonly place: StoredText,
+    private readonly traits: Traits<T>,
+  ) {}
+
+  /** What holds by the time of the answer. Asks until the disk gives one, which a start must not wait for. Never rejects. */
+  async read(): Promise<T | null> {
+    return (await this.find()) ?? null;
+  }
+
+  /** The same, but undefined when the disk fails. `read` can tell it later. */
+  readNow(): Promise<T | null | undefined> {
+    return this.find(1);
+  }
+
+  /**
+   * Null removes it, and nothing that was set before is written after that. Tells whether the disk has taken it at once.
+   * Never rejects.
+   */
+  async set(value: T | null): Promise<boolean> {
+    const mine = { value };
+    this.unwritten = mine;
+    this.newestSet += 1;
+    this.changes = [];
+    // A power cut between the two must not bring back what was removed.
+    const copied = this.traits.copy?.set(value);
+    if (value === null) await copied;
+    const store = () => this.writes.run(async () => this.unwritten !== mine || this.write(mine));
+    const isStored = await store();
+    if (!isStored) void keepTrying(store, { ...AGAIN, isLater: true });
+    return isStored;
+  }
+
+  /**
+   * Sets a part of it, and leaves the rest as it is, also where the disk is yet to tell that. Tells whether the disk has
+   * taken it at once, or needn't. Never rejects.
+   */
+  async change(make: (value: T | null) => T): Promise<boolean> {
+    this.changes.push(make);
+    const value = await this.read();
+    // Else it was part of another change, or all was set or removed since.
+    return !this.changes.includes(make) || this.set(value);
+  }
+
+  private async find(mostAttempts = Infinity): Promise<T | null | undefined> {
+    const { newestSet } = this;
+    let found = this.unwritten ?? null;
+    const look = async () => (found ??= await this.look()) !== null;
+    const isFound = await keepTrying(look, { ...AGAIN, mostAttempts });
+    if (newestSet !== this.newestSet) return this.find(mostAttempts);
+    if (!isFound) return undefined;
+    return this.changes.reduce<T | null>((value, change) => change(value), found?.value ?? null);
+  }
+
+  /** Null when the disk doesn't answer. */
+  private async look(): Promise<{ value: T | null } | null> {
+    const { parse, copy, onUnread } = this.traits;
+    const { newestSet } = this;
+    const isNewest = () => newestSet === this.newestSet;
+    try {
+      const text = await this.place.read();
+      const value = text === null ? null : parse(text);
+      if (value !== null && isNewest()) void copy?.set(value);
+      if (value !== null || !copy) return { value };
+      const lost = await copy.readNow();
+      if (lost && isNewest()) void this.set(lost);
+      return lost === undefined ? null : { value: lost };
+    } catch (error) {
+      onUnread({ error: errorText(error) });
+      return null;
+    }
+  }
+
+  private async write(mine: { value: T | null }): Promise<boolean> {
+    const { format = JSON.stringify, onUnwritten } = this.traits;
+    const { value } = mine;
+    try {
+      await (value === null ? this.place.remove() : this.place.write(format(value)));
+      if (this.unwritten === mine) this.unwritten = undefined;
+      return true;
+    } catch (error) {
+      onUnwritten({ error: errorText(error) });
+      return false;
+    }
+  }
+}

@@ -1,0 +1,116 @@
+/** What a screen is to show is stored in several places, and each of them may answer late, or refuse for a while. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { sleep } from '../../lib/sleep';
+import { Television } from './testing/Television';
+
+const MINUTE = 60_000;
+
+let tv: Television;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5, 12) });
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined);
+  }
+  tv = new Television();
+  await tv.start();
+  await tv.pair();
+  await tv.pass(MINUTE);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const order = (type: string, data: object = {}) => tv.server.send(tv.state.tvId, { type, data });
+const setMode = (newMode: string) => order('config_mode_changed', { newMode });
+
+const FACTS = /screen_lock|price_table_data|editor_layout/;
+
+/** The next start finds a disk that answers everything but this for a while. */
+async function restartWithBusyDisk(): Promise<void> {
+  await tv.restart(() => tv.device.storage.fail('get', { only: FACTS }));
+}
+
+test('a screen that shows prices, or nothing at all, does so again when its disk answers', async () => {
+  setMode('price_table');
+  await tv.pass(MINUTE);
+  tv.loseNetwork();
+  await restartWithBusyDisk();
+  expect(tv.state.authenticated).toBe(true);
+  tv.device.storage.heal();
+  await tv.pass(2 * MINUTE);
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+
+  tv.findNetwork();
+  await tv.pass(10 * MINUTE);
+  order('screen_lock_request');
+  await tv.pass(MINUTE);
+  tv.loseNetwork();
+  await restartWithBusyDisk();
+  tv.device.storage.heal();
+  await tv.pass(2 * MINUTE);
+  expect(tv.text).toContain('TV Bloqueada');
+});
+
+test('what the dashboard orders while the disk is busy isn’t taken back by it', async () => {
+  setMode('price_table');
+  order('screen_lock_request');
+  await tv.pass(MINUTE);
+  await restartWithBusyDisk();
+  setMode('playlist');
+  order('screen_unlock_request');
+  await tv.pass(1000);
+  tv.device.storage.heal();
+  await tv.pass(2 * MINUTE);
+  expect(tv.state).toMatchObject({ configMode: 'playlist', isScreenLocked: false });
+  await tv.restart();
+  expect(tv.state).toMatchObject({ configMode: 'playlist', isScreenLocked: false });
+});
+
+test('a disk that refuses for a while has the newest mode and lock in the end', async () => {
+  tv.device.storage.fail('set', { only: FACTS });
+  setMode('price_table');
+  order('screen_lock_request');
+  await tv.pass(MINUTE);
+  tv.device.storage.heal();
+  await tv.pass(2 * MINUTE);
+  tv.loseNetwork();
+  await tv.restart();
+  expect(tv.state).toMatchObject({ configMode: 'price_table', isScreenLocked: true });
+});
+
+test('what a busy disk still holds of an owner who has left is nothing to the next one', async () => {
+  setMode('price_table');
+  order('screen_lock_request');
+  await tv.pass(MINUTE);
+  await tv.restart(() => {
+    const { storage } = tv.device;
+    const get = storage.get.bind(storage);
+    vi.spyOn(storage, 'get').mockImplementation(async (key) => {
+      const text = await get(key);
+      if (FACTS.test(key)) await sleep(15_000);
+      return text;
+    });
+  });
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(2 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  expect(tv.text).not.toContain('TV Bloqueada');
+  await tv.pair();
+  await tv.pass(2 * MINUTE);
+  expect(tv.state).toMatchObject({ configMode: 'playlist', priceTable: null, isScreenLocked: false });
+  expect(tv.memory).not.toContain('price_table"');
+});
+
+test('a lock that is ordered right after the pairing stays', async () => {
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
+  // The server is yet to publish the first playlist.
+  tv.device.server.answer(/\/api\/media$/, () => ({ body: [] }));
+  await tv.pair();
+  order('screen_lock_request');
+  await tv.pass(MINUTE);
+  expect(tv.state.isScreenLocked).toBe(true);
+});
