@@ -2,7 +2,6 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { COLORS } from '../constants/colorPalettes';
-import { CROPPED_EDGE } from '../constants/picture';
 import { type Fit, useFittedStyles } from '../hooks/useFittedStyles';
 import { FittedText } from './FittedText';
 
@@ -48,10 +47,7 @@ export const ConnectionStatusBar = memo(function ConnectionStatusBar({
 function createStyles(fit: Fit) {
   return StyleSheet.create({
     bar: {
-      position: 'absolute',
-      top: CROPPED_EDGE,
       alignSelf: 'center',
-      zIndex: 100,
       flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',

@@ -29,17 +29,7 @@ export function VersionIndicator() {
 
 function createStyles(fit: Fit) {
   return StyleSheet.create({
-    // In the margin that the pairing screen leaves free.
-    line: {
-      position: 'absolute',
-      bottom: fit(10),
-      left: 0,
-      right: 0,
-      flexDirection: 'row',
-      flexWrap: 'wrap',
-      justifyContent: 'center',
-      columnGap: fit(24),
-    },
+    line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: fit(24) },
     text: { color: COLORS.TEXT, fontSize: fit(26), lineHeight: fit(34) },
   });
 }

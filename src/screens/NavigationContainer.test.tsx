@@ -14,11 +14,6 @@ vi.mock('./media/MediaScreen', () => ({
     return currentMedia?.title;
   },
 }));
-vi.mock('../components/updates/UpdateOverlays', () => ({
-  UpdateOverlays() {
-    throw new Error('quebrou');
-  },
-}));
 
 const media = (id: string): Media => ({
   id,
@@ -29,7 +24,6 @@ const media = (id: string): Media => ({
 
 const playing = (currentMedia: Media): AppCoreState => ({
   loadingState: { isLoading: false, loadingMessage: '', progress: 100, cachedMedias: [], hasError: false },
-  networkStatus: { isConnected: true, isInternetReachable: true, type: 'wifi', isWifiEnabled: true },
   view: 'media',
   isAllOutOfSchedule: false,
   medias: [media('broken'), media('good')],
@@ -55,7 +49,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('an item that can’t be drawn gives way to the next one, and what lies over it takes nothing down', async () => {
+test('an item that can’t be drawn gives way to the next one', async () => {
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   const { rerender } = render(<NavigationContainer appState={playing(media('broken'))} />);
   useTVStore.setState({
@@ -64,13 +58,4 @@ test('an item that can’t be drawn gives way to the next one, and what lies ove
   await pass(1500);
   await pass(3000);
   expect(screen.getByText('Item good')).toBeTruthy();
-});
-
-test('whoever calls about a screen without a playlist can read its version, also on a locked one', () => {
-  const idle: AppCoreState = { ...playing(media('good')), currentMedia: null, view: 'locked' };
-  const { rerender } = render(<NavigationContainer appState={idle} />);
-  expect(screen.getByText('TV Bloqueada')).toBeTruthy();
-  expect(screen.getByText('1.0.0')).toBeTruthy();
-  rerender(<NavigationContainer appState={{ ...idle, view: 'media' }} />);
-  expect(screen.queryByText('1.0.0')).toBeNull();
 });

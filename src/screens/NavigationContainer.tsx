@@ -5,16 +5,12 @@ import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
 import { MediaErrorBoundary } from '../components/boundaries/MediaErrorBoundary';
 import { PairingErrorBoundary } from '../components/boundaries/PairingErrorBoundary';
 import { PlayerRecoveryBoundary } from '../components/boundaries/PlayerRecoveryBoundary';
-import { ConnectionStatusBar } from '../components/ConnectionStatusBar';
-import { UpdateOverlays } from '../components/updates/UpdateOverlays';
 import { USBFeatureWrapper, USBIndicator, USBMediaPlayer } from '../components/usb/usbComponents';
-import { VersionIndicator } from '../components/VersionIndicator';
 import { RotatedScreen } from '../components/RotatedScreen';
 import { COLORS } from '../constants/colorPalettes';
 import type { AppCoreState } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
-import { selectShowConnectionStatus, useDebugStore } from '../stores/debugStore';
-import { showsContent, type View as ShownView } from '../stores/shownView';
+import type { View as ShownView } from '../stores/shownView';
 import {
   selectIsShuttingDown,
   selectPriceTableCacheExpired,
@@ -65,47 +61,15 @@ const VIEWS: Readonly<Record<ShownView, ComponentType<ViewProps>>> = {
   editor: turned(EditorLayout),
 };
 
-/** Shows the one view for the player's state, and what may lie over it. */
+/** Shows the one view for the player's state. */
 export function NavigationContainer({ appState }: ViewProps) {
   const Shown = VIEWS[appState.view];
-  const showConnectionStatus = useDebugStore(selectShowConnectionStatus);
   return (
     <View style={styles.root} collapsable={false}>
       <Shown appState={appState} />
       <USBPlaylist appState={appState} />
-      {appState.currentMedia === null && !showsContent(appState.view) ? (
-        <Extra onError={tellError('Version display error')}>
-          <VersionIndicator />
-        </Extra>
-      ) : null}
-      {showConnectionStatus ? (
-        <Extra>
-          <ConnectionStatus appState={appState} />
-        </Extra>
-      ) : null}
-      <Extra onError={tellError('Update header error')}>
-        <UpdateOverlays />
-      </Extra>
     </View>
   );
-}
-
-function ConnectionStatus({ appState: { isOffline, networkStatus } }: ViewProps) {
-  const reconnectAttempts = useTVStore((state) => state.reconnectAttempts);
-  return (
-    <ConnectionStatusBar
-      isWebSocketConnected={!isOffline}
-      isInternetConnected={networkStatus.isConnected}
-      isInternetReachable={networkStatus.isInternetReachable}
-      networkType={networkStatus.type}
-      reconnectAttempts={reconnectAttempts}
-    />
-  );
-}
-
-/** Once it can't be drawn it stays away: the screen below matters more. */
-function Extra(props: { children: ReactNode; onError?: (error: Error) => void }) {
-  return <ErrorBoundary {...props} enableAutoRecovery={false} fallback={null} />;
 }
 
 /** The screen goes on with what it shows until the stick has a picture, which it may never have. */

@@ -1,34 +1,40 @@
+import { useEffect, useState } from 'react';
 import { StatusBar, StyleSheet, View } from 'react-native';
 
 import { AppErrorBoundary } from '../components/boundaries/AppErrorBoundary';
 import { ErrorBoundary } from '../components/boundaries/ErrorBoundary';
-import { AdminOverlays } from '../components/remoteControl/AdminOverlays';
 import { SplashLoadingScreen } from '../components/SplashLoadingScreen';
 import { HiddenUpdateButton } from '../components/updates/HiddenUpdateButton';
 import { useTVAppCore } from '../hooks/app/useTVAppCore';
 import { getLogger } from '../services/logging/getLogger';
 import { NavigationContainer } from './NavigationContainer';
+import { Overlays } from './Overlays';
 
 const log = getLogger('lifecycle');
 
 /** The root of the application. */
 export function SafeTVApp() {
+  const [hasView, setHasView] = useState(false);
   return (
     <>
       <AppErrorBoundary>
         <StatusBar hidden />
-        <TVApp />
+        <TVApp onView={setHasView} />
       </AppErrorBoundary>
       <HiddenUpdateButton />
-      <AdminOverlays />
+      <Overlays hasView={hasView} />
     </>
   );
 }
 
 /** The first picture gets ready behind the splash, which goes when it can be seen. */
-function TVApp() {
+function TVApp({ onView }: { onView: (isSeen: boolean) => void }) {
   const appState = useTVAppCore();
   const { isLoading } = appState.loadingState;
+  useEffect(() => {
+    onView(!isLoading);
+    return () => onView(false);
+  }, [isLoading, onView]);
   return (
     <>
       {!isLoading || appState.currentMedia ? <NavigationContainer appState={appState} /> : null}

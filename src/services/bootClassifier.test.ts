@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { createMemoryDevice } from '../platform/memory';
 import { type BootSignals, classifyBoot, decideAppGap } from './bootClassifier';
+import { ACCOUNT_KEYS } from './persistence/storedKeys';
+import { persistHeartbeat, readBootStaleness } from './supervision/appHeartbeatPersistence';
 
 const reload = (reason: string, source = 'test') => ({ reason, source, ts: 0 });
 
@@ -17,4 +20,15 @@ test.each<[string, Partial<BootSignals>, string, number]>([
   const classification = classifyBoot(signals);
   expect(classification.reason).toBe(reason);
   expect(decideAppGap(signals, classification)).toEqual({ emit: gap > 0, durationSec: gap });
+});
+
+test('a busy disk doesn’t hide how long a screen was off', async () => {
+  const { storage } = createMemoryDevice();
+  storage.entries.set(ACCOUNT_KEYS.APP_HEARTBEAT, '1000');
+  let load = () => {};
+  const clock = { now: () => 601_000, loaded: new Promise<void>((resolve) => (load = resolve)) };
+  const staleness = readBootStaleness(storage, clock);
+  persistHeartbeat(storage, clock);
+  load();
+  expect(await staleness).toEqual({ hadPrevious: true, stalenessMs: 600_000 });
 });

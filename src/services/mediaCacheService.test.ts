@@ -244,6 +244,16 @@ describe('the pictures of layouts', () => {
     expect(await cache.ensureImageCached(LOGO)).not.toBeNull();
   });
 
+  test('are not those of the playlist that comes after a removal', async () => {
+    await downloaded();
+    await cache.clearAll();
+    await downloaded();
+    await rooms.unneeded.delete();
+    start(device.restart());
+    await rooms.storedList.save([]);
+    expect(await rooms.unneeded.delete()).toBe(1);
+  });
+
   test('are fetched anew when their file is damaged, once an hour at most, and stay until then', async () => {
     device.server.answer(LOGO, { body: 'broken' });
     const path = (await cache.ensureImageCached(LOGO)) ?? '';

@@ -42,8 +42,6 @@ export interface Screen {
   /** Has the player start the item that it shows anew. */
   refreshCurrentMedia(): void;
 
-  /** By how much the radio lowers the sound of the films: 1 is not at all. */
-  setRadioDuckFactor(factor: number): void;
   /** Videos stand still for as long as it is set: an update is being downloaded. */
   setUpdateDownloading(isDownloading: boolean): void;
   /** Has the players let go of their decoders, and play again. The connection stays. */
@@ -79,7 +77,6 @@ const NOBODY: Screen = {
   requestReconnect: () => undefined,
   refreshMediasNow: async () => undefined,
   refreshCurrentMedia: () => undefined,
-  setRadioDuckFactor: () => undefined,
   setUpdateDownloading: () => undefined,
   setShuttingDown: () => undefined,
   prepareForReload: async () => undefined,

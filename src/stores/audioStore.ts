@@ -51,8 +51,6 @@ interface AudioState {
   error: string | null;
   /** ISO 8601. */
   lastUpdated: string | null;
-  /** By how much the radio lowers the sound of videos while it plays: 1 is not at all. */
-  radioDuckFactor: number;
 }
 
 interface AudioActions {
@@ -81,10 +79,9 @@ const initialState: AudioState = {
   isLoading: false,
   error: null,
   lastUpdated: null,
-  radioDuckFactor: 1,
 };
 
-/** The sound of the playlist's videos, as the dashboard and the radio set it. `SoundMix` makes it heard. */
+/** The sound of the account's films, as the dashboard sets it. `SoundMix` makes it heard. */
 export const useAudioStore = create<AudioStore>()(
   subscribeWithSelector((set, get) => ({
     ...initialState,
@@ -107,10 +104,7 @@ export const useAudioStore = create<AudioStore>()(
 
     toggleMute: () => get().setGlobalMuted(!get().globalMuted),
 
-    setRadioDuckFactor(factor) {
-      const radioDuckFactor = toGain(factor);
-      if (radioDuckFactor !== get().radioDuckFactor) set({ radioDuckFactor });
-    },
+    setRadioDuckFactor: (factor) => soundMix.setRadioDuckFactor(toGain(factor)),
 
     updateAudioSettings(settings) {
       const { muted, volume, lastUpdated } = settings;
@@ -197,11 +191,8 @@ function readVolume(raw: unknown): number | null {
   return typeof volume === 'number' && !Number.isNaN(volume) ? toGain(volume) : null;
 }
 
-const tellSoundMix = ({
-  globalMuted: muted,
-  globalVolume: volume,
-  radioDuckFactor: duckFactor,
-}: AudioState) => soundMix.set({ muted, volume, duckFactor });
+const tellSoundMix = ({ globalMuted: muted, globalVolume: volume }: AudioState) =>
+  soundMix.set({ muted, volume });
 tellSoundMix(useAudioStore.getState());
 useAudioStore.subscribe(tellSoundMix);
 

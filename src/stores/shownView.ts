@@ -40,10 +40,24 @@ export function chooseScreen(facts: ScreenFacts): View {
   return activeCount > 0 || rawMedias.length > 0 || !connected ? 'media' : 'pairing';
 }
 
-const CONTENT: ReadonlySet<View> = new Set(['usb', 'local_player', 'media', 'price_table', 'editor']);
+/** What the shop sees of each: files that somebody has brought, the items of its playlist, a page, or nothing of its own. */
+const CONTENT: Readonly<Record<View, 'files' | 'items' | 'page' | null>> = {
+  usb: 'files',
+  locked: null,
+  welcome: null,
+  local: null,
+  local_player: 'files',
+  pairing: null,
+  media: 'items',
+  price_table: 'page',
+  editor: 'page',
+};
 
 /** Nothing lies over prices and pictures that nobody has asked for. */
-export const showsContent = (view: View): boolean => CONTENT.has(view);
+export const showsContent = (view: View): boolean => CONTENT[view] !== null;
+
+/** A table or a designed page plays without naming an item. */
+export const showsPage = (view: View): boolean => CONTENT[view] === 'page';
 
 /** There is a playlist, and none of it is to be seen now. While files are on their way that isn't so. */
 export function isAllOutOfSchedule(

@@ -2,7 +2,6 @@ import { memo, useEffect, useState } from 'react';
 import { Animated, StyleSheet } from 'react-native';
 
 import { MAINTENANCE_COLORS } from '../../constants/colorPalettes';
-import { CROPPED_EDGE } from '../../constants/picture';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import { useMountTransition } from '../../hooks/useMountTransition';
 import { usePulse } from '../../hooks/usePulse';
@@ -68,9 +67,6 @@ function useRemaining(until: number | null): number {
 function createStyles(fit: Fit) {
   return StyleSheet.create({
     badge: {
-      position: 'absolute',
-      left: CROPPED_EDGE,
-      bottom: CROPPED_EDGE,
       maxWidth: fit(760),
       flexDirection: 'row',
       alignItems: 'center',

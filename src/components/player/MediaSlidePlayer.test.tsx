@@ -107,10 +107,10 @@ test('a picture that can’t be shown gives way at once, and the one before it s
 test('the dashboard’s sound holds for films from phones', async () => {
   const { pass } = play(['a.mp4']);
   const heard = () => [...films.open].map(({ heardVolume }) => heardVolume);
-  soundMix.set({ muted: false, volume: 0.6, duckFactor: 1 });
+  soundMix.set({ muted: false, volume: 0.6 });
   await pass(2);
   expect(heard()).toEqual([0.6]);
-  soundMix.set({ muted: true, volume: 0.6, duckFactor: 1 });
+  soundMix.set({ muted: true, volume: 0.6 });
   await pass(1);
   expect(heard()).toEqual([0]);
 });

@@ -8,7 +8,7 @@ import { useIsInBackground } from '../../hooks/media/useIsInBackground';
 import { FAILED_MS, StallWatch } from '../../services/player/rescue/StallWatch';
 import { Showing } from '../../services/player/Showing';
 import { AT_REST } from '../../services/player/video/VideoPlayback';
-import type { SoundMix } from '../../services/sound/SoundMix';
+import { type Sound, soundMix } from '../../services/sound/SoundMix';
 import { type MediaSourceItem, toCachedMedia } from '../../stores/localPlaylistStore';
 import { selectIsShuttingDown, useTVStore } from '../../stores/tv/tvStore';
 import { FittedText } from '../FittedText';
@@ -30,8 +30,8 @@ export interface MediaSlidePlayerProps {
   active?: boolean;
   /** Others can replace the files, and nobody tells of it. */
   isReplaceable?: boolean;
-  /** The dashboard's unless given. */
-  sound?: Pick<SoundMix, 'follow'>;
+  /** That of what phones have sent, unless given. */
+  sound?: Sound;
 }
 
 /** Shows the files of a phone or a stick over the whole screen, one after the other. What can't be shown is passed over. */
@@ -43,7 +43,7 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
   onPicture,
   active = true,
   isReplaceable = false,
-  sound,
+  sound = soundMix.soundOf('phone'),
 }: MediaSlidePlayerProps) {
   const styles = useFittedStyles(createStyles);
   const isShuttingDown = useTVStore(selectIsShuttingDown);

@@ -10,15 +10,15 @@ import {
   VideoPlayback,
   type VideoSurroundings,
 } from '../../services/player/video/VideoPlayback';
-import { soundMix, type SoundMix } from '../../services/sound/SoundMix';
+import { type Sound, soundMix } from '../../services/sound/SoundMix';
 
 interface VideoPlayerSectionProps {
   showing: Showing;
   rescue: Rescue;
   inputs: VideoInputs;
   surroundings: VideoSurroundings;
-  /** The first one stays. */
-  sound?: Pick<SoundMix, 'follow'> | undefined;
+  /** The playlist's unless given. The first one stays. */
+  sound?: Sound;
 }
 
 /** The video player of a playlist: one for all its videos, for as long as it is mounted. */
@@ -27,7 +27,7 @@ export function VideoPlayerSection({
   rescue,
   inputs,
   surroundings,
-  sound = soundMix,
+  sound = soundMix.soundOf('playlist'),
 }: VideoPlayerSectionProps) {
   const latest = useLatest(surroundings);
   const [playback] = useState(

@@ -2,7 +2,6 @@ import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { ADMIN_COLORS } from '../../constants/colorPalettes';
-import { CROPPED_EDGE } from '../../constants/picture';
 import { type Fit, useFittedStyles } from '../../hooks/useFittedStyles';
 import type { ComboProgress } from '../../services/remoteControl/comboProgress';
 import { FittedText } from '../FittedText';
@@ -11,20 +10,15 @@ import { getVisibleCombos } from './getVisibleCombos';
 interface AdminComboProgressOverlayProps {
   combos: readonly ComboProgress[];
   enabled?: boolean;
-  isAtBottom?: boolean;
 }
 
 /** Lets whoever types a hidden sequence see that its keys are counted. */
-export function AdminComboProgressOverlay({
-  combos,
-  enabled = true,
-  isAtBottom = false,
-}: AdminComboProgressOverlayProps) {
+export function AdminComboProgressOverlay({ combos, enabled = true }: AdminComboProgressOverlayProps) {
   const styles = useFittedStyles(createStyles);
   const visible = useMemo(() => getVisibleCombos(combos), [combos]);
   if (!enabled || visible.length === 0) return null;
   return (
-    <View role="alert" aria-live="polite" style={[styles.box, isAtBottom ? styles.bottom : styles.top]}>
+    <View role="alert" aria-live="polite" style={styles.box}>
       {visible.map(({ id, label, progress, total }) => (
         <View key={id} style={styles.row}>
           <FittedText numberOfLines={1} style={[styles.text, styles.label]}>
@@ -40,8 +34,6 @@ export function AdminComboProgressOverlay({
 function createStyles(fit: Fit) {
   return StyleSheet.create({
     box: {
-      position: 'absolute',
-      right: CROPPED_EDGE,
       maxWidth: fit(640),
       gap: fit(8),
       paddingVertical: fit(16),
@@ -52,9 +44,6 @@ function createStyles(fit: Fit) {
       backgroundColor: ADMIN_COLORS.SCRIM,
       pointerEvents: 'none',
     },
-    top: { top: CROPPED_EDGE },
-    // On an upright screen, the sign for maintenance takes most of the last row.
-    bottom: { bottom: CROPPED_EDGE, marginBottom: fit(84) },
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: fit(32) },
     text: { color: ADMIN_COLORS.TEXT, fontSize: fit(34), lineHeight: fit(46) },
     label: { flexShrink: 1 },

@@ -1,6 +1,6 @@
+import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { CROPPED_EDGE } from '../../constants/picture';
 import { getLogger } from '../../services/logging/getLogger';
 import { NativeUpdateBanner } from './NativeUpdateBanner';
 import { UpdateErrorBoundary } from './UpdateErrorBoundary';
@@ -9,17 +9,27 @@ import { useUpdateHeader } from './useUpdateHeader';
 
 const log = getLogger('lifecycle');
 
-/** What a person sees of updates, from the top edge down, above whatever plays. */
-export function UpdateOverlays() {
+interface UpdateOverlaysProps {
+  /** Told when the header's buttons come and go: nothing else may lie there. */
+  onButtons: (areShown: boolean) => void;
+}
+
+/** What a person sees of updates, one below the other. */
+export function UpdateOverlays({ onButtons }: UpdateOverlaysProps) {
   const header = useUpdateHeader();
+  const { isVisible } = header;
+  useEffect(() => {
+    onButtons(isVisible);
+    return () => onButtons(false);
+  }, [isVisible, onButtons]);
   return (
-    <View style={styles.top}>
+    <View style={styles.column}>
       <UpdateErrorBoundary
         isWatched={header.showDebugMenu}
         fallbackMessage="Sistema de updates temporariamente indisponível"
         onError={(error) => log.error('Update header error', { error: error.message })}
       >
-        {header.isVisible ? <UpdateHeader header={header} /> : null}
+        {isVisible ? <UpdateHeader header={header} /> : null}
       </UpdateErrorBoundary>
       <UpdateErrorBoundary
         isWatched={header.showDebugMenu}
@@ -31,14 +41,4 @@ export function UpdateOverlays() {
   );
 }
 
-const styles = StyleSheet.create({
-  top: {
-    position: 'absolute',
-    top: CROPPED_EDGE,
-    left: CROPPED_EDGE,
-    right: CROPPED_EDGE,
-    zIndex: 200,
-    gap: 12,
-    pointerEvents: 'box-none',
-  },
-});
+const styles = StyleSheet.create({ column: { gap: 12, pointerEvents: 'box-none' } });

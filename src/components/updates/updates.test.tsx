@@ -34,7 +34,7 @@ beforeAll(() => keyStack.start());
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
-  render(<UpdateOverlays />);
+  render(<UpdateOverlays onButtons={vi.fn()} />);
 });
 
 afterEach(() => {

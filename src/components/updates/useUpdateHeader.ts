@@ -8,7 +8,6 @@ import { typedGlobal } from '../../lib/typedGlobal';
 import { updateBus, type UpdateBusEvent } from '../../lib/updateBus';
 import { getLogger } from '../../services/logging/getLogger';
 import { hasInteractiveUi, subscribeInteractiveUi } from '../../services/remoteControl/interactiveUi';
-import { useComboProgress } from '../../services/remoteControl/comboProgress';
 import { safeReload } from '../../services/safeReload';
 import { openUpdateHeader } from '../../services/updates/openUpdateHeader';
 import { useIdleCountdown } from './useIdleCountdown';
@@ -34,10 +33,6 @@ export function useUpdateHeader() {
     const inputs = { showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending };
     log.info('Visibility check (no animation)', { ...inputs, isVisible });
   }, [showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending, isVisible]);
-  useEffect(() => {
-    useComboProgress.setState({ isTopTaken: isVisible });
-    return () => useComboProgress.setState({ isTopTaken: false });
-  }, [isVisible]);
 
   const hide = () => {
     setShowDebugMenu(false);

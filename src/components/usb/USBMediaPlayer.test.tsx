@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { render } from '@testing-library/react';
+import { act, render } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { current } from '../../platform/current';
@@ -25,10 +25,27 @@ function play(type: 'image' | 'video', extension: string) {
 test('a film is heard also where the dashboard has muted the screen', async () => {
   const films = new ClockedVideoPlayers();
   Object.assign(current, { videoPlayers: films });
-  soundMix.set({ muted: true, volume: 0.2, duckFactor: 1 });
+  soundMix.set({ muted: true, volume: 0.2 });
   const { unmount } = play('video', 'mp4');
   await vi.waitFor(() => expect([...films.open].map(({ heardVolume }) => heardVolume)).toEqual([1]));
   unmount();
+});
+
+test('a stick that hangs leaves the screen to the shop’s own after a minute, however much is on it', async () => {
+  vi.useFakeTimers();
+  const films = new ClockedVideoPlayers();
+  const create = films.create.bind(films);
+  films.create = (options) => Object.assign(create(options), { replace: () => new Promise(() => undefined) });
+  Object.assign(current, { videoPlayers: films });
+  const { unmount } = play('video', 'mp4');
+  const [film] = useUSBPlaylistStore.getState().playlist;
+  if (!film) throw new Error('No film');
+  const playlist = Array.from({ length: 10 }, (_, index) => ({ ...film, id: `${index}` }));
+  act(() => useUSBPlaylistStore.setState({ playlist, isPlaylistSeen: false }));
+  await act(() => vi.advanceTimersByTimeAsync(61_000));
+  expect(useUSBPlaylistStore.getState().isPlaylistActive).toBe(false);
+  unmount();
+  vi.useRealTimers();
 });
 
 test('a stick that comes back shows what its pictures are now', () => {

@@ -1,14 +1,17 @@
-import { memo, useMemo } from 'react';
+import { memo, useEffect, useMemo } from 'react';
 
 import { useFruitlessRound } from '../../hooks/media/useFruitlessRound';
+import { useIsInBackground } from '../../hooks/media/useIsInBackground';
 import { useDelayedFlag } from '../../hooks/useDelayedFlag';
+import { useEventCallback } from '../../hooks/useEventCallback';
 import { getLogger } from '../../services/logging/getLogger';
-import type { SoundMix } from '../../services/sound/SoundMix';
+import { type Sound, soundMix } from '../../services/sound/SoundMix';
 import { fileAddressOf, USB_IMAGE_DURATION_SECONDS, type USBMediaFile } from '../../services/usb/usbServices';
 import type { MediaSourceItem } from '../../stores/localPlaylistStore';
 import {
   selectCurrentPlaylistIndex,
   selectIsPlaylistActive,
+  selectIsPlaylistGettingReady,
   selectNextMedia,
   selectPlaylist,
   useUSBPlaylistStore,
@@ -19,6 +22,8 @@ const log = getLogger('usb-media-player');
 
 /** The film below has let go of its decoder by then. One that isn't free would be replaced by slow software. */
 const DECODER_MS = 300;
+/** Of a stick that hangs, each file takes its whole time, and the film below stands still meanwhile. */
+const GETTING_READY_LIMIT_MS = 60_000;
 
 interface USBMediaPlayerProps {
   /** Something of the stick can be seen. */
@@ -34,10 +39,17 @@ export const USBMediaPlayer = memo(function USBMediaPlayer({ onPicture }: USBMed
   const slide = useMemo(() => (file ? toSlide(file) : null), [file]);
   const isDecoderFree = useDelayedFlag(isActive, DECODER_MS);
   const { length: count } = playlist;
-  const round = useFruitlessRound(count, () => {
+  const giveWay = useEventCallback(() => {
     log.warn('Nada do pendrive pôde ser exibido — voltando ao conteúdo', { count });
     useUSBPlaylistStore.getState().giveWay();
   });
+  const round = useFruitlessRound(count, giveWay);
+  const isGettingReady = useUSBPlaylistStore(selectIsPlaylistGettingReady);
+  const isInBackground = useIsInBackground();
+  const hangs = useDelayedFlag(isGettingReady && !isInBackground, GETTING_READY_LIMIT_MS);
+  useEffect(() => {
+    if (hangs) giveWay();
+  }, [hangs, giveWay]);
 
   if (!isActive || !slide || (slide.type === 'video' && !isDecoderFree)) return null;
   return (
@@ -63,15 +75,13 @@ export const USBMediaPlayer = memo(function USBMediaPlayer({ onPicture }: USBMed
   );
 });
 
-/** Its films play as they are, whatever the dashboard says, but none is heard before there is something to see. */
-const soundOfStick: Pick<SoundMix, 'follow'> = {
-  follow(apply) {
-    const follow = (isSeen: boolean) => apply({ volume: isSeen ? 1 : 0, muted: false });
-    follow(useUSBPlaylistStore.getState().isPlaylistSeen);
-    return useUSBPlaylistStore.subscribe((now, before) => {
-      if (now.isPlaylistSeen !== before.isPlaylistSeen) follow(now.isPlaylistSeen);
-    });
-  },
+/** None of its films is heard before there is something to see. */
+const soundOfStick: Sound = (apply) => {
+  const follow = (isSeen: boolean) => apply(isSeen ? soundMix.gainOf('stick') : { volume: 0, muted: false });
+  follow(useUSBPlaylistStore.getState().isPlaylistSeen);
+  return useUSBPlaylistStore.subscribe((now, before) => {
+    if (now.isPlaylistSeen !== before.isPlaylistSeen) follow(now.isPlaylistSeen);
+  });
 };
 
 const toSlide = ({ id, path, type, filename }: USBMediaFile): MediaSourceItem => ({

@@ -17,7 +17,6 @@ import { useMediaStallWatchdog } from '../media/useMediaStallWatchdog';
 import { useAppInitialization } from './useAppInitialization';
 import { useAppLoading } from './useAppLoading';
 import { useConnectionHandling } from './useConnectionHandling';
-import { useNetworkStatus } from './useNetworkStatus';
 import { useOfflineFirstFallback } from './useOfflineFirstFallback';
 import { useOpeningPicture } from './useOpeningPicture';
 import { useShownView } from './useShownView';
@@ -28,7 +27,6 @@ const log = getLogger('lifecycle');
 export function useTVAppCore() {
   const initializationComplete = useAppInitialization();
   const { loadingState, showPicture } = useAppLoading();
-  const networkStatus = useNetworkStatus();
   useConnectionHandling();
   const authenticated = useTVStore(selectAuthenticated);
   const connected = useTVStore(selectConnected);
@@ -66,7 +64,6 @@ export function useTVAppCore() {
 
   return {
     loadingState,
-    networkStatus,
     view,
     isAllOutOfSchedule: isOutOfSchedule,
     medias,

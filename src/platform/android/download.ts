@@ -117,5 +117,7 @@ function continueFile({ url: address, to, headers = {} }: DownloadRequest, onPro
       return { status: Number(status), headers: {} };
     }
   };
-  return { finished: receive(), cancel: () => task.cancel() };
+  // When its turn comes, the platform forgets that it was cancelled before. The calls keep their order.
+  const hasBegun = () => FileSystem.getInfoAsync(to).catch(() => undefined);
+  return { finished: receive(), cancel: () => void hasBegun().then(() => task.cancel()) };
 }

@@ -16,6 +16,7 @@ export class MemoryDisk {
 
   constructor(original?: MemoryDisk) {
     this.tree = new Map(original?.tree);
+    if (original) this.capacity = original.capacity;
   }
 
   get usedSpace(): number {

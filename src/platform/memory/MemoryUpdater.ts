@@ -26,7 +26,9 @@ export class MemoryUpdater implements Updater {
   async check(): Promise<UpdateCheck> {
     await this.thread?.run(() => undefined);
     if (!this.offer || this.offer.id === this.updateId) return { isAvailable: false };
-    this.change({ ...this.pending, isAvailable: true, available: this.offer });
+    const { isPending, available } = this.pending;
+    // What was downloaded stays what a restart brings.
+    this.change({ isPending, isAvailable: true, available: (isPending && available) || this.offer });
     return { isAvailable: true, manifest: this.offer };
   }
 

@@ -168,6 +168,8 @@ export class ModuleVideoPlayer implements ModulePlayer {
     this.film = source === null ? null : this.open(source);
     this.playedS = 0;
     this.duration = 0;
+    // One that is emptied is stopped first, and tells of that, too.
+    if (!this.film && this.state !== 'idle') this.enter('idle');
     this.enter(this.film ? 'buffering' : 'ended');
     if (this.film) this.stopWaiting = this.thread.after(LOADING_MS, () => this.load());
     else this.thread.after(RELEASING_MS, () => (this.holdsDecoder = this.film !== null && this.holdsDecoder));

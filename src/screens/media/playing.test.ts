@@ -94,6 +94,19 @@ test('a screen that could show nothing for an hour shows a good new item at once
   expect(tv.shown).toMatchObject([expect.stringContaining('.jpg')]);
 });
 
+test('a disk that answers late for a while takes nothing from the screen', async () => {
+  const tv = await start([FILM, PICTURE, OTHER_FILM]);
+  await tv.pass(MINUTE);
+  const { files } = tv.device;
+  const info = files.info.bind(files);
+  vi.spyOn(files, 'info').mockImplementation(async (...args) => {
+    await new Promise((resolve) => setTimeout(resolve, 25_000));
+    return info(...args);
+  });
+  await tv.pass(10 * MINUTE);
+  expect(shown(tv, 6)).toEqual(['1: 10', '1: 10', '2: 10', '2: 10', '4: 10', '4: 10']);
+});
+
 test.each([300, 120_000])('a film goes on after %d ms behind something else', async (ms) => {
   const tv = await start([FILM, OTHER_FILM]);
   tv.films.duration = 600;

@@ -1,7 +1,12 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import NetworkSettingsModal from '../../components/network/NetworkSettingsModal';
+import { current } from '../../platform/current';
+import { keyStack } from '../../services/remoteControl/KeyStack';
+import { useLocalModeStore } from '../../stores/localModeStore';
+import { useNetworkSettingsStore } from '../../stores/networkSettingsStore';
 import { performFactoryReset } from '../../stores/tv/tvResetService';
 import { useTVStore } from '../../stores/tv/tvStore';
 import { PairingContainer } from './PairingContainer';
@@ -12,6 +17,8 @@ const NO_MEDIA = 'Nenhuma mídia publicada para esta TV. Publique uma playlist n
 const NO_ID = 'Pareamento incompleto. Recuperando automaticamente...';
 const WAITING = 'Aguardando lista de mídias...';
 const media = { id: 'm1', type: 'image' } as const;
+
+beforeAll(() => keyStack.start());
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -80,4 +87,17 @@ test('a paired screen without an id is reset after five minutes', async () => {
   expect(performFactoryReset).toHaveBeenCalledExactlyOnceWith(useTVStore, {
     reason: 'orphan_missing_tv_id',
   });
+});
+
+test('Back closes the panel under which a removal has brought the code, and only then leads away from it', async () => {
+  const back = () => act(async () => current.remoteControl.press('back'));
+  const isOpen = () => useNetworkSettingsStore.getState().isVisible;
+  useLocalModeStore.setState({ mode: 'account', hydrated: true });
+  useNetworkSettingsStore.setState({ isVisible: true, isFeatureAvailable: true });
+  const { rerender } = render(<NetworkSettingsModal key="panel" />);
+  rerender([<PairingContainer key="code" />, <NetworkSettingsModal key="panel" />]);
+  await back();
+  expect([isOpen(), useLocalModeStore.getState().mode]).toEqual([false, 'account']);
+  await back();
+  expect(useLocalModeStore.getState().mode).toBe('unset');
 });

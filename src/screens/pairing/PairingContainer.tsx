@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
+import { useIsCovered } from '../../components/FocusWindow';
 import { COLORS } from '../../constants/colorPalettes';
 import { useRemoteKeys } from '../../hooks/useRemoteKeys';
 import { selectResetMode, useLocalModeStore } from '../../stores/localModeStore';
@@ -23,7 +24,9 @@ function useWayBackToChoice(isWaiting: boolean): void {
     void resetMode();
     return true;
   };
-  useRemoteKeys({ keys: ['back'], onPress }, isWaiting);
+  // A removal can bring this screen up beneath an open panel, whose Back it would take.
+  const isCovered = useIsCovered();
+  useRemoteKeys({ keys: ['back'], onPress }, isWaiting && !isCovered);
 }
 
 const styles = StyleSheet.create({

@@ -6,17 +6,13 @@ import type { StoreApi } from 'zustand';
 import { RecoveryStatus } from '../../components/boundaries/RecoveryStatus';
 import { ConnectionStatusBar } from '../../components/ConnectionStatusBar';
 import { LayoutPlayer } from '../../components/layout/LayoutPlayer';
-import { MaintenanceModeIndicator } from '../../components/maintenance/MaintenanceModeIndicator';
 import NetworkSettingsModal from '../../components/network/NetworkSettingsModal';
 import { derivePlayerStatus } from '../../components/player/playerStatus';
 import { PlayerStatusScreen } from '../../components/player/PlayerStatusScreen';
 import { PriceTableDisplay } from '../../components/priceTable/PriceTableDisplay';
 import { PriceTablePlaceholder } from '../../components/priceTable/PriceTablePlaceholder';
-import { AdminComboProgressOverlay } from '../../components/remoteControl/AdminComboProgressOverlay';
-import { AdminOverlays } from '../../components/remoteControl/AdminOverlays';
 import { SplashLoadingScreen } from '../../components/SplashLoadingScreen';
 import { UpdateErrorBoundary } from '../../components/updates/UpdateErrorBoundary';
-import { UpdateOverlays } from '../../components/updates/UpdateOverlays';
 import { USBDisconnectedOverlay, USBIndicator, USBPlaylistModal } from '../../components/usb/usbComponents';
 import { VersionIndicator } from '../../components/VersionIndicator';
 import type { LocalUploadServer } from '../../platform';
@@ -33,6 +29,7 @@ import { enterMaintenanceMode, exitMaintenanceMode } from '../../services/device
 import { localUploadSession } from '../../services/localUpload/localUploadSession';
 import { useNativeUpdateStore } from '../../services/nativeUpdateService';
 import { parseNetwork } from '../../services/network/wifiNetwork';
+import { UNCROPPED } from '../../constants/picture';
 import { cardsPerPageIn, rowsPerCardIn } from '../../services/priceTable/measures';
 import { buildPages } from '../../services/priceTable/pages';
 import { openUpdateHeader } from '../../services/updates/openUpdateHeader';
@@ -42,12 +39,14 @@ import type { USBMediaFile } from '../../services/usb/usbServices';
 import { useLocalPlaylistStore } from '../../stores/localPlaylistStore';
 import { type NetworkSettingsState, useNetworkSettingsStore } from '../../stores/networkSettingsStore';
 import type { View as ShownView } from '../../stores/shownView';
+import { useTVStore } from '../../stores/tv/tvStore';
 import { USB_REMOVED, type USBPlaylistState } from '../../stores/usb/state';
 import { useUSBPlaylistStore } from '../../stores/usbPlaylistStore';
 import { LocalMediaLibrary } from '../local/LocalMediaLibrary';
 import { LocalModeHome } from '../local/LocalModeHome';
 import { SendFromPhoneScreen } from '../local/send/SendFromPhoneScreen';
 import { LockScreen } from '../LockScreen';
+import { Overlays } from '../Overlays';
 import { PairingScreen } from '../pairing/PairingScreen';
 import { StatusNotice } from '../priceTable/StatusNotice';
 import { WelcomeScreen } from '../welcome/WelcomeScreen';
@@ -231,12 +230,17 @@ const selection = (count: number) => {
   return { selectedMediaIds: ids, selectionOrder: ids };
 };
 
+function overPrices(): ReactNode {
+  useTVStore.setState({ authenticated: true, configMode: 'price_table' });
+  return <Overlays hasView />;
+}
+
 /** Told when it is drawn: until then the updates find out for themselves how they stand. */
 function update(state: Partial<UpdateStatus>): Scene {
   return {
     draw() {
       Object.assign(device.updater, { isEnabled: false });
-      return <UpdateOverlays />;
+      return overPrices();
     },
     then() {
       useUpdateManagerStore.setState({
@@ -262,12 +266,7 @@ function reached({ draw, ...scene }: Scene): Scene {
         combos: [{ id: 'a', label: 'Configurações do sistema', progress: 1, total: 10 }],
       });
       enterMaintenanceMode();
-      return (
-        <>
-          <View style={{ flex: 1 }}>{draw(size)}</View>
-          <AdminOverlays />
-        </>
-      );
+      return draw(size);
     },
   };
 }
@@ -276,7 +275,7 @@ function nativeUpdate(state: Partial<ReturnType<typeof useNativeUpdateStore.getS
   return {
     draw() {
       useNativeUpdateStore.setState({ targetVersion: '1.25.0', targetVersionCode: 12500, ...state });
-      return <UpdateOverlays />;
+      return overPrices();
     },
   };
 }
@@ -452,33 +451,30 @@ const OVERLAYS: Record<string, Record<string, Scene>> = {
   technician: {
     connection: {
       draw: () => (
-        <ConnectionStatusBar
-          isWebSocketConnected={false}
-          isInternetConnected
-          isInternetReachable
-          isReconnecting
-          reconnectAttempts={12}
-          maxReconnectAttempts={50}
-          networkType="ethernet"
-        />
+        <View style={UNCROPPED}>
+          <ConnectionStatusBar
+            isWebSocketConnected={false}
+            isInternetConnected
+            isInternetReachable
+            isReconnecting
+            reconnectAttempts={12}
+            maxReconnectAttempts={50}
+            networkType="ethernet"
+          />
+        </View>
       ),
     },
-    maintenance: {
-      draw: () => (
-        <MaintenanceModeIndicator
-          state={{ active: true, until: Date.now() + 7_199_000, reason: null, source: null }}
-        />
-      ),
-    },
-    'hidden sequences': {
-      draw: () => (
-        <AdminComboProgressOverlay
-          combos={[
+    'hidden sequences and maintenance': {
+      draw() {
+        useComboProgress.setState({
+          combos: [
             { id: 'a', label: 'Configurações do sistema', progress: 3, total: 8 },
             { id: 'b', label: 'Modo manutenção (ADB)', progress: 2, total: 10 },
-          ]}
-        />
-      ),
+          ],
+        });
+        enterMaintenanceMode();
+        return overPrices();
+      },
     },
   },
   updates: {
@@ -559,6 +555,7 @@ const STORES = [
   useLocalPlaylistStore,
   useNativeUpdateStore,
   useNetworkSettingsStore,
+  useTVStore,
   useUpdateManagerStore,
   useUSBPlaylistStore,
 ];

@@ -29,6 +29,8 @@ export class TvIdPersistence {
   private readonly changes = new InTurn();
   /** Forced, and not in every layer yet: while the player runs it counts all the same. */
   private forced: string | null = null;
+  /** Removed, though a layer still has it: the server would turn the screen away under it again and again. */
+  private removed: string | null = null;
 
   constructor(places?: StoragePlaces) {
     this.layers = new StorageLayers(
@@ -61,7 +63,10 @@ export class TvIdPersistence {
       log.warn('tvIdPersistence.save.non_canonical_format', { tvId: id });
     }
     return this.changes.run(async () => {
-      if (force) this.forced = id;
+      if (force) {
+        this.forced = id;
+        this.removed = null;
+      }
       const stored = force ? null : await this.read();
       if (stored === null) {
         const isFirst = await this.write(id);
@@ -77,8 +82,10 @@ export class TvIdPersistence {
   /** Tells whether the id is gone from every layer. Never rejects. */
   clearTvId(): Promise<boolean> {
     return this.changes.run(async () => {
+      const tvId = await this.read();
       this.forced = null;
       const isGone = await this.layers.remove();
+      if (!isGone) this.removed = tvId ?? this.removed;
       log.info('tvIdPersistence.clear.complete', { layerCount: 3, isGone });
       return isGone;
     });
@@ -94,7 +101,7 @@ export class TvIdPersistence {
     if (legacy.length > 0) {
       log.error('tvIdPersistence.get.legacy_fallback_detected', { layers: legacy.map(({ layer }) => layer) });
     }
-    const copies = reading.copies.filter(({ text }) => isAcceptable(text));
+    const copies = reading.copies.filter(({ text }) => isAcceptable(text) && text !== this.removed);
     if (reading.copies.every(({ text }) => text === this.forced)) this.forced = null;
     const tvId = this.forced ?? copies[0]?.text ?? null;
     if (tvId === null) {

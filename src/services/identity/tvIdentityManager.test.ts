@@ -181,12 +181,12 @@ describe('a wipe', () => {
     expect(await manager.getOrCreate()).not.toBe(tvId);
   });
 
-  it('does not claim success when a copy could not be removed', async () => {
+  it('does not claim success when a copy could not be removed, and takes no notice of that copy', async () => {
     const { tv, manager } = start();
     const tvId = await manager.getOrCreate();
     tv.files.fail('delete');
     expect(await manager.forceWipe('test')).toBe(false);
-    expect(await manager.peek()).toBe(tvId);
+    expect(await manager.getOrCreate()).not.toBe(tvId);
   });
 });
 

@@ -59,6 +59,20 @@ test.each([
   expect(await start().read()).toBe(value);
 });
 
+test('a disk that doesn’t answer is asked once a minute, however many wait for it', async () => {
+  await start().set(1);
+  device.storage.fail('get');
+  const fact = start();
+  const answers = Array.from({ length: 50 }, () => fact.read());
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  const asked = vi.spyOn(device.storage, 'get');
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  expect(asked.mock.calls.length).toBeLessThan(15);
+  device.storage.heal();
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(await Promise.all(answers)).toEqual(answers.map(() => 1));
+});
+
 test('nothing is written after a removal', async () => {
   device.storage.fail('set');
   const fact = start();
@@ -78,6 +92,9 @@ test('a lost key-value store gets the value back from the copy, and a removal ta
   expect(await start().read()).toBe(1);
   await vi.advanceTimersByTimeAsync(0);
   expect(stored()).toBe('1');
+  device.storage.entries.clear();
+  await start().change((old) => (old ?? 0) + 10);
+  expect(await start().read()).toBe(11);
   await start().set(null);
   expect(await start().read()).toBeNull();
 });

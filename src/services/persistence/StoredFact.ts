@@ -1,6 +1,7 @@
 import { errorText } from '../../lib/errorText';
 import { InTurn } from '../../lib/InTurn';
 import { keepTrying } from '../../lib/keepTrying';
+import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../platform';
 
 /** Where one text lies: under a key, in pieces, or in a file. Any call may reject. */
@@ -37,6 +38,8 @@ export class StoredFact<T> {
   private unwritten: { value: T | null } | undefined;
   private newestSet = 0;
   private readonly writes = new InTurn();
+  /** Shared: those who ask a disk that doesn't answer would be ever more. */
+  private readonly reading = new SingleFlight<{ value: T | null } | null>();
   /** Of something that the disk is still to tell. */
   private changes: ((value: T | null) => T)[] = [];
 
@@ -47,12 +50,13 @@ export class StoredFact<T> {
 
   /** What holds by the time of the answer. Asks until the disk gives one, which a start must not wait for. Never rejects. */
   async read(): Promise<T | null> {
-    return (await this.find()) ?? null;
+    return this.changed((await this.find()) ?? null);
   }
 
   /** The same, but undefined when the disk fails. `read` can tell it later. */
-  readNow(): Promise<T | null | undefined> {
-    return this.find(1);
+  async readNow(): Promise<T | null | undefined> {
+    const value = await this.find(1);
+    return value === undefined ? undefined : this.changed(value);
   }
 
   /**
@@ -63,6 +67,7 @@ export class StoredFact<T> {
     const mine = { value };
     this.unwritten = mine;
     this.newestSet += 1;
+    this.reading.forget();
     this.changes = [];
     // A power cut between the two must not bring back what was removed.
     const copied = this.traits.copy?.set(value);
@@ -79,19 +84,29 @@ export class StoredFact<T> {
    */
   async change(make: (value: T | null) => T): Promise<boolean> {
     this.changes.push(make);
-    const value = await this.read();
+    const value = (await this.find()) ?? null;
     // Else it was part of another change, or all was set or removed since.
-    return !this.changes.includes(make) || this.set(value);
+    return !this.changes.includes(make) || this.set(this.changed(value));
   }
 
+  private changed(value: T | null): T | null {
+    return this.changes.reduce<T | null>((before, change) => change(before), value);
+  }
+
+  /** Undefined when it was given up. */
   private async find(mostAttempts = Infinity): Promise<T | null | undefined> {
     const { newestSet } = this;
-    let found = this.unwritten ?? null;
-    const look = async () => (found ??= await this.look()) !== null;
-    const isFound = await keepTrying(look, { ...AGAIN, mostAttempts });
-    if (newestSet !== this.newestSet) return this.find(mostAttempts);
-    if (!isFound) return undefined;
-    return this.changes.reduce<T | null>((value, change) => change(value), found?.value ?? null);
+    const ask = () => this.ask(mostAttempts);
+    const found = this.unwritten ?? (await (mostAttempts === Infinity ? this.reading.run(ask) : ask()));
+    return newestSet === this.newestSet ? found?.value : this.find(mostAttempts);
+  }
+
+  private async ask(mostAttempts: number): Promise<{ value: T | null } | null> {
+    const { newestSet } = this;
+    let found: { value: T | null } | null = null;
+    const look = async () => newestSet !== this.newestSet || (found = await this.look()) !== null;
+    await keepTrying(look, { ...AGAIN, mostAttempts });
+    return found;
   }
 
   /** Null when the disk doesn't answer. */
@@ -105,7 +120,7 @@ export class StoredFact<T> {
       if (value !== null && isNewest()) void copy?.set(value);
       if (value !== null || !copy) return { value };
       const lost = await copy.readNow();
-      if (lost && isNewest()) void this.set(lost);
+      if (lost && isNewest()) void this.set(this.changed(lost));
       return lost === undefined ? null : { value: lost };
     } catch (error) {
       onUnread({ error: errorText(error) });

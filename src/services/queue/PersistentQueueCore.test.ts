@@ -7,6 +7,7 @@ import { GATHER_MS } from '../persistence/GatheredWrites';
 import { PersistentQueueCore, type PersistentQueueOptions } from './PersistentQueueCore';
 
 const KEY = 'test_queue';
+const MINUTE = 60_000;
 const NOW = Date.parse('2026-03-01T12:00:00.000Z');
 
 const itemSchema = v.object({
@@ -126,6 +127,17 @@ describe('loading', () => {
       expect(await storedIds()).toBe('');
     },
   );
+
+  it('forgets also what the disk couldn’t tell when it was cleared', async () => {
+    store([item('a')]);
+    storage.entries.set(`${KEY}:7`, JSON.stringify({ items: [item('b')], lastUpdated: 'then' }));
+    storage.fail('keys');
+    const queue = queueWith();
+    await queue.clear();
+    await queue.add(item('c'));
+    storage.heal();
+    expect(await storedIds(MINUTE)).toBe('c');
+  });
 
   it('comes before any change, so that nothing stored is lost', async () => {
     store([item('a'), item('b')]);

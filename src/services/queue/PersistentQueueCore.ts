@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 
 import { guarded } from '../../lib/guarded';
+import { keepTrying } from '../../lib/keepTrying';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
@@ -48,6 +49,8 @@ export type QueueAddMode = 'none' | 'dedupe' | 'coalesce';
  * the budgets that their owners name, all of them together stay below 5 MB.
  */
 const DEFAULT_MAX_TOTAL_BYTES = 120_000;
+
+const AGAIN = { baseMs: 5_000, maxMs: 600_000 };
 
 type Counter = 'totalDropped' | 'totalTruncated';
 
@@ -202,9 +205,7 @@ export class PersistentQueueCore<T extends QueueItem> {
     this.meta = {};
     this.hasNewMeta = false;
     this.mayWriteMeta = true;
-    await guarded(this.log.error, 'Erro ao persistir fila', async () => {
-      for (const piece of await this.pieces.list()) this.queue.touch(piece);
-    });
+    if (!(await this.rewrite())) void keepTrying(this.rewrite, { ...AGAIN, isLater: true });
     await this.persist();
   }
 
@@ -230,6 +231,14 @@ export class PersistentQueueCore<T extends QueueItem> {
   flushPersist(): Promise<void> {
     return this.persist();
   }
+
+  /** Has every stored piece follow what is in memory. False when the disk doesn't tell which there are. */
+  private readonly rewrite = async (): Promise<boolean> => {
+    const pieces = await guarded(this.log.error, 'Erro ao persistir fila', () => this.pieces.list());
+    for (const piece of pieces ?? []) this.queue.touch(piece);
+    this.writes.writeSoon(this.takeChanges);
+    return pieces !== undefined;
+  };
 
   private schedulePersist(item: T): void {
     this.writes.writeSoon(this.takeChanges, this.options.isUrgent?.(item) ? 0 : undefined);

@@ -136,9 +136,8 @@ export class BatchQueueService {
   }
 
   /** Forgets what is held, so that a new owner's account never hears of the old one's screen. */
-  async clear(): Promise<void> {
-    await this.queue.clearItemsKeepMeta();
-    await this.queue.persist();
+  clear(): Promise<void> {
+    return this.queue.clear();
   }
 
   /** Rests until the next event or flush; what is held stays. */

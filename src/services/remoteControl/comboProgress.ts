@@ -8,11 +8,5 @@ export interface ComboProgress {
   total: number;
 }
 
-interface Progress {
-  combos: readonly ComboProgress[];
-  /** Buttons stand where it is told otherwise. */
-  isTopTaken: boolean;
-}
-
 /** How far each hidden sequence has been typed. */
-export const useComboProgress = create<Progress>(() => ({ combos: [], isTopTaken: false }));
+export const useComboProgress = create<{ combos: readonly ComboProgress[] }>(() => ({ combos: [] }));

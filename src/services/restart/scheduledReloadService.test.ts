@@ -6,7 +6,7 @@ import { UpdateCoordinator } from './updateCoordinator';
 import { ScheduledReloadService } from './scheduledReloadService';
 import { createScheduledReloadStore } from './scheduledReloadState';
 import { lifecycleOf } from '../scheduledReloadServiceLifecycle';
-import { RestartFailed } from './PreparedRestart';
+import { PlayerCovered, RestartFailed } from './PreparedRestart';
 import { isInReloadWindow } from './reloadWindow';
 
 const MINUTE = 60_000;
@@ -121,6 +121,24 @@ test('a store that never answers does not keep the next restarts away', async ()
   expect(restart).toHaveBeenCalledOnce();
 });
 
+test('a store that answers in no run has one restart a night all the same', async () => {
+  device.storage.hang('setMany');
+  const before = await start(at(5, 2, 0));
+  await pass(61);
+  void before.service.trigger();
+  await pass(1);
+  expect(restart).toHaveBeenCalledOnce();
+
+  const { service } = await start(at(5, 3, 2));
+  for (let minute = 3; minute <= 30; minute += 1) {
+    void service.trigger();
+    await pass(1);
+  }
+  expect(restart).toHaveBeenCalledOnce();
+  // What waits for it must not be written in the next test.
+  device.storage.heal();
+});
+
 test.each<[string, left: Date, returned: Date, restarts: number]>([
   ['through the window', at(4, 22, 0), at(5, 7, 0), 1],
   ['for a week', at(1, 22, 0), at(8, 2, 0), 0],
@@ -137,6 +155,30 @@ test.each<[string, left: Date, returned: Date, restarts: number]>([
     expect(restart).toHaveBeenCalledTimes(restarts);
   },
 );
+
+test('a television that wakes to its home screen restarts when the player is in front again', async () => {
+  const { service } = await start(at(4, 22, 0));
+  const show = (state: string) => current.applicationState.change(state);
+  show('background');
+  vi.setSystemTime(at(5, 7, 0));
+  let refuse = (_: Error) => {};
+  restart.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+  show('active');
+  await pass(0);
+  show('background');
+  show('active');
+  // The player is back before it has given up.
+  refuse(new PlayerCovered());
+  await pass(1);
+  expect(service.shouldTrigger()).toBe(true);
+
+  restart.mockRejectedValueOnce(new PlayerCovered());
+  await service.trigger();
+  show('background');
+  show('active');
+  await pass(0);
+  expect(restart).toHaveBeenCalledTimes(3);
+});
 
 test('the window comes once, and whole, also in the nights in which the clock is changed in it', () => {
   vi.stubEnv('TZ', 'Europe/Helsinki');

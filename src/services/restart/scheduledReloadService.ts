@@ -1,7 +1,7 @@
 /** Restarts the logic once a night, which gives its memory back, and does it between two items. */
 import { errorText } from '../../lib/errorText';
-import { failAfter } from '../../lib/failAfter';
 import { guarded } from '../../lib/guarded';
+import { inTime } from '../../lib/inTime';
 import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
@@ -10,7 +10,7 @@ import { acquireUpdateLock, releaseUpdateLock } from './updateCoordinator';
 import { isSomebodyChoosing } from '../remoteControl/isSomebodyChoosing';
 import { screen } from '../screen';
 import { getCurrentTime } from '../serverClock';
-import { RestartFailed, restartPrepared } from './PreparedRestart';
+import { PlayerCovered, RestartFailed, restartPrepared } from './PreparedRestart';
 import {
   fractionalHour,
   hasMissedWindow,
@@ -29,11 +29,14 @@ export const SCHEDULED_RELOAD_DONE_KEY = ACCOUNT_KEYS.SCHEDULED_RELOAD_DONE;
 const REASON_KEY = ACCOUNT_KEYS.SCHEDULED_RELOAD_REASON;
 const REASON = 'scheduled_memory_reset';
 const MARKS_LIMIT_MS = 10_000;
+/** As long as the window: an older run can't be one that this night's restart has begun. */
+const YOUNG_MS = 30 * 60_000;
 
 export class ScheduledReloadService {
+  private readonly sinceStart = new Stopwatch();
   private readonly sincePending = new Stopwatch();
   private isTriggering = false;
-  /** When the player went behind something else, or to sleep with its television. */
+  /** When the player went behind something else, or to sleep with its television, if that may have cost it a window. */
   private leftAt: Date | null = null;
 
   constructor(
@@ -43,7 +46,9 @@ export class ScheduledReloadService {
     /** The server's time as far as it is known: televisions wake with any date. */
     private readonly now = getCurrentTime,
     private readonly state: typeof useScheduledReloadStore = useScheduledReloadStore,
-  ) {}
+  ) {
+    this.sinceStart.start();
+  }
 
   async loadCompletedWindowKey(): Promise<void> {
     const key = await guarded(log.warn, '[SCHEDULED-RELOAD] Falha ao carregar janela concluída', () =>
@@ -57,7 +62,8 @@ export class ScheduledReloadService {
     const date = new Date(this.now());
     const state = this.state.getState();
     const { isPendingReload, lastCompletedWindowKey, fallbackTimeoutMs } = state;
-    const inWindow = !OTA_HARD_DISABLED && state.isEnabled && isInReloadWindow(date, state);
+    const isDue = isInReloadWindow(date, state) || this.hasSleptThrough(date);
+    const inWindow = !OTA_HARD_DISABLED && state.isEnabled && isDue;
     const windowKey = windowKeyFor(date);
     log.debug('[SCHEDULED-RELOAD] Time check', {
       currentHour: Math.round(100 * fractionalHour(date)) / 100,
@@ -86,17 +92,22 @@ export class ScheduledReloadService {
   readonly followLifecycle = ({ phase, prevState }: AppLifecycleEvent): void => {
     const now = new Date(this.now());
     // A start behind the home screen is as good as a restart, and its clock may not be set yet.
-    if (phase === 'background') this.leftAt = prevState === 'active' ? now : null;
-    if (phase !== 'foreground' || !this.leftAt) return;
-    const state = this.state.getState();
-    const hasMissed = hasMissedWindow(this.leftAt, now, state);
-    this.leftAt = null;
-    if (OTA_HARD_DISABLED || !state.isEnabled || !hasMissed) return;
-    if (state.lastCompletedWindowKey === windowKeyFor(now)) return;
+    if (phase === 'background' && prevState === 'active') this.leftAt ??= now;
+    if (phase !== 'foreground') return;
+    const { isEnabled, lastCompletedWindowKey } = this.state.getState();
+    const isDone = lastCompletedWindowKey === windowKeyFor(now);
+    if (OTA_HARD_DISABLED || !isEnabled || isDone || !this.hasSleptThrough(now)) {
+      this.leftAt = null;
+      return;
+    }
     log.info('[SCHEDULED-RELOAD] Window slept through - reloading now');
     this.markReloadPending();
     if (this.shouldTrigger()) void this.trigger();
   };
+
+  private hasSleptThrough(now: Date): boolean {
+    return this.leftAt !== null && hasMissedWindow(this.leftAt, now, this.state.getState());
+  }
 
   readonly markReloadPending = (): void => {
     if (this.state.getState().isPendingReload) return;
@@ -137,11 +148,10 @@ export class ScheduledReloadService {
         [SCHEDULED_RELOAD_DONE_KEY, windowKeyFor(new Date(this.now()))],
         [REASON_KEY, REASON],
       ]);
-      await failAfter(
-        this.storage.setMany(marks),
-        MARKS_LIMIT_MS,
-        () => new Error('O armazenamento não responde'),
-      );
+      const stored = this.storage.setMany(marks).then(() => true);
+      const isStored = await inTime(stored, MARKS_LIMIT_MS, false);
+      // A store that has stopped answering does so again in a new process, and only there.
+      if (!isStored && this.sinceStart.isWithin(YOUNG_MS)) throw new Error('O armazenamento não responde');
       await this.restart({
         reason: REASON,
         source: 'scheduledReloadService',
@@ -153,6 +163,8 @@ export class ScheduledReloadService {
       log.error('[SCHEDULED-RELOAD] Failed to trigger reload', { error: errorText(error) });
       // One attempt at the restart itself is enough for a night: each costs the shop a dark screen.
       if (error instanceof RestartFailed) this.markReloadComplete();
+      // Many televisions wake to their home screen, and the player comes back to the front a moment later.
+      if (!(error instanceof PlayerCovered)) this.leftAt = null;
     } finally {
       this.lock.release('scheduled_reload');
       this.state.setState({ isPendingReload: false, reloadReason: null });

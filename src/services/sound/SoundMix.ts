@@ -1,53 +1,67 @@
 import { Listeners } from '../../lib/Listeners';
 import { screen, type Screen } from '../screen';
 
-export interface SoundSettings {
-  /** The dashboard's. */
-  muted: boolean;
-  /** The dashboard's, 0 to 1. */
-  volume: number;
-  /** By how much the radio lowers the films while it plays: 1 is not at all. */
-  duckFactor: number;
-}
-
 export interface Gain {
   /** 0 to 1. */
   volume: number;
   muted: boolean;
 }
 
-/**
- * Gives every film its gain, also those that phones have sent; a stick's play as they are. The radio has none: its
- * volume is its programme's, and the dashboard's mute is for films.
- */
+/** Whether the dashboard and the radio lower it. How loud it is by itself is its own business. */
+const IS_LOWERED = {
+  playlist: true,
+  /** What phones have sent. */
+  phone: true,
+  stick: false,
+  radio: false,
+} as const;
+
+export type SoundSource = keyof typeof IS_LOWERED;
+
+/** The gain of one source: applied at once and whenever it changes. Returns the way to leave. */
+export type Sound = (apply: (gain: Gain) => void) => () => void;
+
+const UNTOUCHED: Gain = { volume: 1, muted: false };
+
+/** Gives every source of sound its gain. */
 export class SoundMix {
-  private settings: SoundSettings = { muted: false, volume: 1, duckFactor: 1 };
+  private dashboard = UNTOUCHED;
+  /** 1 is not at all. */
+  private radioDuckFactor = 1;
   private readonly listeners = new Listeners<[]>();
 
   constructor(private readonly owner: Pick<Screen, 'isOnItsOwn'> = screen) {}
 
-  set(settings: SoundSettings): void {
-    this.settings = settings;
+  /** What the dashboard has set. */
+  set(dashboard: Gain): void {
+    this.dashboard = dashboard;
     this.listeners.tell();
   }
 
-  /** Applies the gain now and whenever it changes. Returns the way to leave. */
-  follow(apply: (gain: Gain) => void): () => void {
-    let applied = this.gain;
-    apply(applied);
-    return this.listeners.add(() => {
-      const { gain } = this;
-      if (gain.volume === applied.volume && gain.muted === applied.muted) return;
-      applied = gain;
-      apply(gain);
-    });
+  /** By how much the radio lowers others while it plays: 1 is not at all. */
+  setRadioDuckFactor(factor: number): void {
+    this.radioDuckFactor = factor;
+    this.listeners.tell();
   }
 
-  private get gain(): Gain {
+  gainOf(source: SoundSource): Gain {
     // Without an account there is no dashboard, and nobody could lift a mute that an earlier one has left behind.
-    if (this.owner.isOnItsOwn) return { volume: 1, muted: false };
-    const { muted, volume, duckFactor } = this.settings;
-    return { volume: volume * duckFactor, muted };
+    if (!IS_LOWERED[source] || this.owner.isOnItsOwn) return UNTOUCHED;
+    const { volume, muted } = this.dashboard;
+    return { volume: volume * this.radioDuckFactor, muted };
+  }
+
+  soundOf(source: SoundSource): Sound {
+    return (apply) => {
+      let applied = this.gainOf(source);
+      apply(applied);
+      return this.listeners.add(() => {
+        const gain = this.gainOf(source);
+        if (gain.volume === applied.volume && gain.muted === applied.muted) return;
+        applied = gain;
+        apply(gain);
+      });
+    };
   }
 }
 

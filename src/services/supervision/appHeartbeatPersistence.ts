@@ -45,8 +45,8 @@ export async function readBootStaleness(
   storage: KeyValueStore = device.storage,
   clock: Pick<ServerClock, 'now' | 'loaded'> = serverClock,
 ): Promise<BootStaleness> {
-  await clock.loaded;
-  const last = await readLastHeartbeat(storage);
+  // At once: on a busy disk, this run's first beat would come before a read that waits for the clock.
+  const [last] = await Promise.all([readLastHeartbeat(storage), clock.loaded]);
   return last === null
     ? { hadPrevious: false, stalenessMs: 0 }
     : { hadPrevious: true, stalenessMs: Math.max(clock.now() - last, 0) };

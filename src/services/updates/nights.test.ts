@@ -61,6 +61,14 @@ test('a restart that never comes leaves a screen that plays and is connected', a
   expect(tv.state._rawMedias).toHaveLength(5);
 });
 
+test('a store that has stopped answering gets a new process at night', async () => {
+  tv.device.storage.hang('get');
+  await tv.pass(1.5 * HOUR);
+  // The new one has heard of no restart, and has this night's.
+  expect(tv.reloads).toBe(2);
+  expect(tv.shown).toHaveLength(1);
+});
+
 test('a week of nights with an update each leaves nothing behind', async () => {
   const sizes: number[] = [];
   for (let night = 1; night <= 7; night += 1) {

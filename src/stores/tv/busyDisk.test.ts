@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { sleep } from '../../lib/sleep';
+import { LOCAL_MEDIA_DIR } from '../../services/localUpload/mediaPersister';
 import { Television } from './testing/Television';
 
 const MINUTE = 60_000;
@@ -69,6 +70,32 @@ test('what the dashboard orders while the disk is busy isn’t taken back by it'
   expect(tv.state).toMatchObject({ configMode: 'playlist', isScreenLocked: false });
 });
 
+test('new prices that come while the disk is busy don’t cost a screen its mode', async () => {
+  setMode('price_table');
+  await tv.pass(MINUTE);
+  await restartWithBusyDisk();
+  order('price_table_updated', { action: 'update' });
+  await tv.pass(1000);
+  tv.device.storage.heal();
+  await tv.pass(2 * MINUTE);
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+  await tv.restart();
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+});
+
+test('a screen that is paired while its disk is busy stays with its account, whatever it was before', async () => {
+  tv = new Television({ isNew: true });
+  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
+  tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
+  await tv.restart(() => tv.device.storage.fail('get'));
+  await tv.pair();
+  tv.device.storage.heal();
+  await tv.pass(2 * MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, connected: true });
+  await tv.restart();
+  expect(tv.state).toMatchObject({ authenticated: true, connected: true });
+});
+
 test('a disk that refuses for a while has the newest mode and lock in the end', async () => {
   tv.device.storage.fail('set', { only: FACTS });
   setMode('price_table');
@@ -113,4 +140,34 @@ test('a lock that is ordered right after the pairing stays', async () => {
   order('screen_lock_request');
   await tv.pass(MINUTE);
   expect(tv.state.isScreenLocked).toBe(true);
+});
+
+test('a removed screen shows a code at once, though its disk takes neither a change nor a removal', async () => {
+  const { storage } = tv.device;
+  for (const call of ['set', 'setMany', 'remove', 'removeMany'] as const) storage.fail(call);
+  const connect = vi.spyOn(tv.server, 'connect');
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(2 * MINUTE);
+  expect(tv.showsGoodCode).toBe(true);
+  expect(connect.mock.calls.length).toBeLessThan(5);
+  storage.heal();
+  await tv.pass(5 * MINUTE);
+  tv.loseNetwork();
+  await tv.restart();
+  expect(tv.state.authenticated).toBe(false);
+});
+
+test('a screen that is paired while its disk takes nothing stays so', async () => {
+  const { storage } = tv.device;
+  for (const call of ['set', 'setMany', 'remove', 'removeMany'] as const) storage.fail(call);
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(2 * MINUTE);
+  await tv.pair();
+  await tv.pass(MINUTE);
+  storage.heal();
+  await tv.pass(10 * MINUTE);
+  const { tvId } = tv.state;
+  await tv.restart();
+  expect(tv.state).toMatchObject({ authenticated: true, tvId });
+  expect(tv.shown).toHaveLength(1);
 });

@@ -45,7 +45,8 @@ export function createPriceTableActions(store: TVStoreApi): PriceTableActions {
       priceTableCacheAge: 0,
       isRefreshingPriceTable: false,
     });
-    if (isUnchanged && sinceStored.isWithin(STORED_AGAIN_AFTER_MS)) return;
+    // A disk that is yet to tell the mode would lose it.
+    if (hydrations > 0 || (isUnchanged && sinceStored.isWithin(STORED_AGAIN_AFTER_MS))) return;
     sinceStored.reset();
     await guarded(log.warn, 'Failed to persist price table', async () => {
       await persist(store);

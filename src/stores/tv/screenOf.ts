@@ -5,9 +5,8 @@ import { renewWhenExpired } from './login/renewLogin';
 import { resumeAfterShutdown } from './start/prepareForReload';
 import { applyPairingResult } from './pairing/applyPairingResult';
 import { requestAndShowCode } from './pairing/pairingCode';
-import { useAudioStore } from '../audioStore';
 import { shouldConnectToBackend, useLocalModeStore } from '../localModeStore';
-import { isAllOutOfSchedule, viewOf } from '../shownView';
+import { isAllOutOfSchedule, showsPage, viewOf } from '../shownView';
 import { sendToServer } from './sendToServer';
 import { holdsLogin } from './login/session';
 import type { TVStoreApi, TVStoreState } from './state';
@@ -63,7 +62,6 @@ export function screenOf(store: TVStoreApi): Screen {
     get isShuttingDown() {
       return store.getState().isShuttingDown;
     },
-    setRadioDuckFactor: (factor) => useAudioStore.getState().setRadioDuckFactor(factor),
     setUpdateDownloading: (isOTADownloading) => store.setState({ isOTADownloading }),
     setShuttingDown: (isShuttingDown) => store.setState({ isShuttingDown }),
     prepareForReload: (signal) => store.getState().prepareForReload(signal),
@@ -80,12 +78,12 @@ export function screenOf(store: TVStoreApi): Screen {
   };
 }
 
-/** What people see, in the server's words: a table or a designed page plays without naming an item. */
+/** What people see, in the server's words. */
 function activityOf(state: TVStoreState): TVOperationalSnapshot {
   const view = isContentMissing() ? null : viewOf(state);
   const { tvState } = state;
   const currentMediaId = resolveVisibleMediaId({ ...state, playlistVisible: view === 'media' });
-  const isPlaying = currentMediaId !== null || view === 'price_table' || view === 'editor';
+  const isPlaying = currentMediaId !== null || (view !== null && showsPage(view));
   return {
     operationalState: isPlaying ? 'PLAYING' : (OPERATIONAL_STATES[tvState] ?? tvState),
     currentMediaId,

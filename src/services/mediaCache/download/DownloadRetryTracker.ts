@@ -8,7 +8,8 @@ import { extractForeignPath } from '../../media/urls';
 /** So many failures in a row end the attempts for now, whatever their cause. */
 export const MAX_RETRY_ATTEMPTS = 3;
 
-const MAX_ENTRIES = 500;
+/** More than a playlist has items: with fewer, a long one that fails forgets each pause before it is over. */
+const MAX_ENTRIES = 10_000;
 const ATTEMPTS_COUNT_FOR_MS = 86_400_000;
 const PASSING_COOLDOWN = { baseMs: 15_000, maxMs: 240_000 };
 /** Also a refusal may be over soon: a portal's, or that of a storage which gets its file after the playlist. */

@@ -111,6 +111,15 @@ describe('a download', () => {
     expect(lines).not.toContain('token=');
   });
 
+  test('leaves no beginning behind when the second address gives the whole', async () => {
+    device.server.answer(URL, serveFile('a long film', { breakAfter: 4 }));
+    device.server.answer('https://backup.example.com/clip', { body: 'a long film' });
+    const film = { ...media, size: 11, urlFallback: 'https://backup.example.com/clip' };
+    await rooms.storedList.save([await download(film)]);
+    await rooms.unneeded.delete();
+    expect(await filesOnDisk()).toHaveLength(1);
+  });
+
   test('goes on after a broken connection where it stopped', async () => {
     const film = 'a long film that never comes in one piece';
     device.server.answer(URL, serveFile(film, { breakAfter: 10 }));
@@ -344,6 +353,20 @@ describe('a full disk', () => {
     const names = await filesOnDisk();
     expect(names).toHaveLength(4);
     expect(names).not.toContain('old.mp4');
+  });
+
+  test('keeps the former playlist unless the new one fits in its place', async () => {
+    device.server.answer(/./, { body: 'film' });
+    await rooms.storedList.save([media]);
+    device.files.put(`${directory}former.mp4`, new Uint8Array(1024));
+    device.files.disk.capacity = device.files.disk.usedSpace + 100 * 1024 ** 2 - 1;
+    const long = { metadata: { optimization: { optimizedSize: 60 * 1024 ** 2 } } };
+    expect(await code({ ...media, id: 'long', ...long })).toBe('STORAGE_FULL');
+    expect(await filesOnDisk()).toEqual(['former.mp4']);
+
+    // It doesn't wait behind the one that is too large.
+    expect(await code(media)).toBe('ok');
+    expect(await filesOnDisk()).not.toContain('former.mp4');
   });
 
   test('has no room for what is larger, and is asked seldom for what has filled it', async () => {

@@ -17,9 +17,16 @@ const LEFT_FOR_RECORDS_BYTES = 50 * MEBIBYTE;
 /** Each media of a long playlist finds the disk full, and looking for what may go takes a while. */
 const CLEARING_PAUSE_MS = 60_000;
 
+interface SentFile {
+  fileName: string;
+  size: number;
+}
+
 /** Keeps the disk from filling up, at the cost of what nobody needs. */
 export class FreeSpace {
   private readonly lastClearing = new Stopwatch();
+  /** In bytes. A look for less may find enough. */
+  private lastSought = 0;
 
   constructor(
     private readonly files: Files,
@@ -39,8 +46,11 @@ export class FreeSpace {
     const required = Math.max(fileBytes, originalBytes, MINIMUM_FREE_BYTES);
     const freeBytes = async () => (await this.freeBytes()) + (await partBytes());
     if ((await freeBytes()) >= required) return;
-    await this.make();
-    await this.takeFromPhones(required - (await freeBytes()));
+    const sent = await this.sentByPhones();
+    const sentBytes = sent.reduce((sum, { size }) => sum + size, 0);
+    // Its own beginning would be among what goes.
+    await this.make(required - (await this.freeBytes()) - sentBytes);
+    await this.takeFromPhones(sent, required - (await freeBytes()));
     const free = await freeBytes();
     if (free >= required) return;
     log.error('Download bloqueado - espaço em disco insuficiente', {
@@ -51,26 +61,40 @@ export class FreeSpace {
     throw new Error('STORAGE_FULL');
   }
 
-  /** Never rejects. */
-  async make(): Promise<void> {
-    if (this.lastClearing.isWithin(CLEARING_PAUSE_MS)) return;
+  /**
+   * So many bytes or nothing: the former playlist, which plays until the new one is there, must not go for a file that
+   * doesn't fit even then. Never rejects.
+   */
+  async make(bytes = 0): Promise<void> {
+    if (this.lastClearing.isWithin(CLEARING_PAUSE_MS) && bytes >= this.lastSought) return;
     this.lastClearing.start();
+    this.lastSought = bytes;
     await this.transfers.dropParts();
-    const deleted = await this.unneeded.delete({ isSpaceShort: true });
+    const deleted = await this.unneeded.delete({ isSpaceShort: true, atLeastBytes: bytes });
     log.warn('Espaço em disco insuficiente - arquivos sem uso removidos', { deleted });
+  }
+
+  /** The oldest first. */
+  private async sentByPhones(): Promise<SentFile[]> {
+    const entries = (await listLocalMedia()).reverse();
+    return Promise.all(
+      entries.map(async ({ fileName, uri }) => {
+        const file = await this.files.info(uri);
+        return { fileName, size: file.exists ? file.size : 0 };
+      }),
+    );
   }
 
   /**
    * What phones once sent goes last, the oldest first, and only if that is enough: the account's playlist must not wait
    * behind it for ever.
    */
-  private async takeFromPhones(missingBytes: number): Promise<void> {
+  private async takeFromPhones(sent: readonly SentFile[], missingBytes: number): Promise<void> {
     let missing = missingBytes;
     const chosen: string[] = [];
-    for (const { fileName, uri } of missing > 0 ? (await listLocalMedia()).reverse() : []) {
+    for (const { fileName, size } of sent) {
       if (missing <= 0) break;
-      const file = await this.files.info(uri);
-      if (file.exists) missing -= file.size;
+      missing -= size;
       chosen.push(fileName);
     }
     if (missing > 0 || chosen.length === 0) return;

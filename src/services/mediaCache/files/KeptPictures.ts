@@ -22,6 +22,7 @@ type Days = Map<string, number | null>;
 /** The cached pictures of layouts, which no playlist names, with the day on which each was last asked for. */
 export class KeptPictures {
   private days: Days | null = null;
+  private isStored = false;
   private readonly loading = new SingleFlight<Days>();
 
   constructor(
@@ -59,23 +60,30 @@ export class KeptPictures {
   /** The names of the files to keep. Rejects when that can't be told. */
   async names(): Promise<Set<string>> {
     const days = await this.load();
+    // Without a record, the next start would take the playlist's pictures for those that an earlier version has left.
+    if (!this.isStored) {
+      await guarded(log.warn, 'Erro ao registrar imagem de layout', () => this.store(days));
+    }
     for (const [name, day] of days) if (day !== null && day < today() - KEPT_DAYS) days.delete(name);
     return new Set(days.keys());
   }
 
   async clear(): Promise<void> {
     this.days = new Map();
+    this.isStored = false;
     await this.storage.remove(LAYOUT_IMAGES_KEY);
   }
 
-  private store(days: Days): Promise<void> {
-    return this.storage.set(LAYOUT_IMAGES_KEY, JSON.stringify(Object.fromEntries(days)));
+  private async store(days: Days): Promise<void> {
+    await this.storage.set(LAYOUT_IMAGES_KEY, JSON.stringify(Object.fromEntries(days)));
+    this.isStored = true;
   }
 
   private async load(): Promise<Days> {
     return (this.days ??= await this.loading.run(async () => {
       const text = await this.storage.get(LAYOUT_IMAGES_KEY);
-      return text === null ? this.begin() : parse(text);
+      this.isStored = text !== null;
+      return text === null ? this.findFormer() : parse(text);
     }));
   }
 
@@ -83,13 +91,11 @@ export class KeptPictures {
    * The logic before this one kept no record: any picture that it has left may be of a page that the screen still needs,
    * and without a network none would come again.
    */
-  private async begin(): Promise<Days> {
+  private async findFormer(): Promise<Days> {
     const pictures = (await this.directory.names()).filter(
       (name) => inferTypeFromUrl(name) === 'image' && !isPart(name),
     );
-    const days: Days = new Map(pictures.map((name) => [name, today()]));
-    await guarded(log.warn, 'Erro ao registrar imagem de layout', () => this.store(days));
-    return days;
+    return new Map(pictures.map((name) => [name, today()]));
   }
 }
 

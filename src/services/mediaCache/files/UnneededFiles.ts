@@ -2,7 +2,7 @@ import { errorText } from '../../../lib/errorText';
 import { basename } from '../../../lib/paths';
 import type { Files } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
-import { canBeFetched } from '../../media/downloadState';
+import { canBeFetched, hasRightFile } from '../../media/downloadState';
 import type { Media } from '../../media/Media';
 import { filterPreScheduleValid, isMediaExpired, isOnDisk } from '../../media/playability';
 import { getCurrentTime } from '../../serverClock';
@@ -13,6 +13,12 @@ import { deleteFiles } from './deleteFiles';
 import type { KeptPictures } from './KeptPictures';
 
 const log = getLogger('media-cache');
+
+interface Deletion {
+  isSpaceShort?: boolean;
+  only?: ReadonlySet<string>;
+  atLeastBytes?: number;
+}
 
 /** The files that no list and no layout names, and that aren't on the screen. */
 export class UnneededFiles {
@@ -38,15 +44,13 @@ export class UnneededFiles {
 
   /**
    * The number of deleted files. None go while it can't be told which are needed, and none while files of the playlist
-   * are missing, unless space is short: the former playlist goes on until then. `only` names those that may go. Never
-   * rejects.
+   * are missing, unless space is short: the former playlist goes on until then. `only` names those that may go. None go
+   * if all together have less than `atLeastBytes`. Never rejects.
    */
-  async delete({
-    isSpaceShort = false,
-    only,
-  }: { isSpaceShort?: boolean; only?: ReadonlySet<string> } = {}): Promise<number> {
+  async delete({ isSpaceShort = false, only, atLeastBytes = 0 }: Deletion = {}): Promise<number> {
     try {
       const unneeded = (await this.find(isSpaceShort)).filter((name) => only?.has(name) ?? true);
+      if (atLeastBytes > 0 && (await this.sizeOf(unneeded)) < atLeastBytes) return 0;
       const errors = await deleteFiles(this.files, this.directory.path, unneeded);
       if (errors.length > 0) {
         log.warn('Errors deleting orphan files', {
@@ -67,6 +71,11 @@ export class UnneededFiles {
     }
   }
 
+  private async sizeOf(names: readonly string[]): Promise<number> {
+    const sizes = await Promise.all(names.map((name) => this.directory.sizeOf(this.directory.path + name)));
+    return sizes.reduce((sum, size) => sum + size, 0);
+  }
+
   private async find(isSpaceShort: boolean): Promise<string[]> {
     // Before the lists: a file that comes later is none of those looked at.
     const names = await this.directory.names();
@@ -83,7 +92,10 @@ export class UnneededFiles {
       // Also a file that its item doesn't know of yet.
       const hash = await this.directory.hashUrl(url);
       needed.add(hash);
-      if (!isSpaceShort) needed.add(basename(this.directory.partFor(hash, media) ?? ''));
+      // Another address may have given the whole after a beginning had come from the first one.
+      if (!isSpaceShort && !hasRightFile(media)) {
+        needed.add(basename(this.directory.partFor(hash, media) ?? ''));
+      }
     }
     return names.filter(
       (name) =>

@@ -121,7 +121,8 @@ export class DiskUpkeep {
       return size > 0;
     } catch (error) {
       log.error('Erro na reconciliação de estado (verify)', { ...file, error: errorText(error) });
-      return false;
+      // A busy disk has lost nothing, and whoever plays a file that is gone notices it.
+      return true;
     }
   }
 

@@ -31,6 +31,8 @@ export class AuthStore {
   private readonly fileBackup: FsAuthBackup;
   private readonly recovery: AuthRecovery;
   private readonly removals: PendingDeletes;
+  /** Where no place can take the note of it, it holds for as long as the player runs. */
+  private isRemovalOpen = false;
 
   constructor(
     places: StoragePlaces,
@@ -92,6 +94,7 @@ export class AuthStore {
 
   /** The login counts as gone from here on, even after a power cut. Rejects when a copy of it is still there. */
   async remove(): Promise<void> {
+    this.isRemovalOpen = true;
     const isNoted = await guarded(log.warn, 'Falha ao registrar remoção pendente', async () => {
       await this.removals.add(LOGIN);
       return true;
@@ -109,6 +112,7 @@ export class AuthStore {
     const text = await wrapWithIntegrity(record, undefined, storedAt);
     // Comes before all that can wait: once renewed, the old tokens are worth nothing after a power cut.
     await this.bundle.save(text);
+    this.isRemovalOpen = false;
     if (wasBeingRemoved) await this.removals.settle(LOGIN);
     void this.fileBackup.saveAuthBackup(text);
 
@@ -179,7 +183,7 @@ export class AuthStore {
 
   /** Goes on with a removal that was cut short; true while something of it remains. */
   private async isBeingRemoved(): Promise<boolean> {
-    if (!(await this.removals.has(LOGIN))) return false;
+    if (!this.isRemovalOpen && !(await this.removals.has(LOGIN))) return false;
     const isDone = await guarded(log.warn, 'Falha ao concluir remoção de auth', () => this.removeCopies());
     return !isDone;
   }
@@ -194,6 +198,7 @@ export class AuthStore {
     ]);
     const isDone = (await copies).every(Boolean);
     if (isDone) await this.removals.settle(LOGIN);
+    this.isRemovalOpen = !isDone;
     return isDone;
   }
 }

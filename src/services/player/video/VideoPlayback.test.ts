@@ -66,7 +66,7 @@ function start({ isAfterRestart = false } = {}) {
       showing,
       rescue,
       { onPicture, onPositionAdvance, onDecoderReleased: () => void heard.push('released') },
-      { players: device.videoPlayers, storage: device.storage, sound },
+      { players: device.videoPlayers, storage: device.storage, sound: sound.soundOf('playlist') },
     );
   let playback = mount();
   const newestPlayer = () => {
@@ -346,9 +346,11 @@ test('a film that was held is watched again afterwards', async () => {
 
 test('the sound follows the dashboard and the radio', async () => {
   const { player, sound } = start();
-  sound.set({ muted: false, volume: 0.8, duckFactor: 0.5 });
+  sound.set({ muted: false, volume: 0.8 });
+  sound.setRadioDuckFactor(0.5);
   expect(player).toMatchObject({ volume: 0.4, muted: false });
-  sound.set({ muted: true, volume: 0.8, duckFactor: 1 });
+  sound.set({ muted: true, volume: 0.8 });
+  sound.setRadioDuckFactor(1);
   expect(player).toMatchObject({ volume: 0.8, muted: true });
 });
 

@@ -3,7 +3,7 @@ import { device, type KeyValueStore, type VideoPlayer, type VideoPlayers } from 
 import { getDeviceCapability } from '../../device/deviceCapability';
 import { getLogger } from '../../logging/getLogger';
 import type { Media } from '../../media/Media';
-import { soundMix, type SoundMix } from '../../sound/SoundMix';
+import { type Sound, soundMix } from '../../sound/SoundMix';
 import { subscribeAppLifecycle } from '../../supervision/appLifecycle';
 import type { Patient, Rescue } from '../rescue/FilmRescue';
 import type { Showing } from '../Showing';
@@ -41,7 +41,7 @@ export interface VideoSurroundings {
 interface Services {
   players: VideoPlayers;
   storage: KeyValueStore;
-  sound: Pick<SoundMix, 'follow'>;
+  sound: Sound;
 }
 
 export const AT_REST: VideoInputs = {
@@ -72,7 +72,11 @@ export class VideoPlayback implements Patient {
     private readonly showing: Showing,
     rescue: Rescue,
     private readonly surroundings: VideoSurroundings,
-    { players = device.videoPlayers, storage = device.storage, sound = soundMix }: Partial<Services> = {},
+    {
+      players = device.videoPlayers,
+      storage = device.storage,
+      sound = soundMix.soundOf('playlist'),
+    }: Partial<Services> = {},
   ) {
     const capability = getDeviceCapability();
     this.player = players.create({
@@ -88,7 +92,7 @@ export class VideoPlayback implements Patient {
       tier: capability.tier,
     });
     this.leave = [
-      sound.follow((gain) => Object.assign(this.player, gain)),
+      sound((gain) => Object.assign(this.player, gain)),
       subscribeAppLifecycle(({ phase }) => {
         if (phase === 'foreground') this.goOn();
       }),

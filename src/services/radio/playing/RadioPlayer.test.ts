@@ -89,7 +89,7 @@ beforeEach(() => {
       boots += 1;
       return engine;
     },
-    owner: { setRadioDuckFactor: duck },
+    sound: { setRadioDuckFactor: duck, gainOf: () => ({ volume: 1, muted: false }) },
   });
   player.start();
 });

@@ -5,8 +5,8 @@ import { uptimeMs } from '../../../lib/Stopwatch';
 import { device } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { currentVisualMediaId } from '../../proofOfPlay/visualMediaTracker';
-import { type Screen, screen } from '../../screen';
 import { ensureServerTimeSync } from '../../serverClock';
+import { type SoundMix, soundMix } from '../../sound/SoundMix';
 import { AudioPlayerEngine, type RadioAudioEngine } from '../engines/AudioPlayerEngine';
 import { correctedNow, syncClockOffset } from '../radioServerClock';
 import { radioSyncService, setCurrentlyPlaying, tellRadio } from '../radioService';
@@ -30,7 +30,7 @@ interface Surroundings {
   record: Pick<RadioRecord, 'begin' | 'countRestart'>;
   resolver: Pick<AudioResolver, 'resolve'>;
   createEngine: () => RadioAudioEngine;
-  owner: Pick<Screen, 'setRadioDuckFactor'>;
+  sound: Pick<SoundMix, 'gainOf' | 'setRadioDuckFactor'>;
 }
 
 /** The radio as the shop hears it: it plays whatever programme is in force, over whatever the screen shows. */
@@ -52,7 +52,7 @@ export class RadioPlayer {
       record: radioRecord,
       resolver: audioResolver,
       createEngine: () => new AudioPlayerEngine(),
-      owner: screen,
+      sound: soundMix,
       ...surroundings,
     };
   }
@@ -131,7 +131,7 @@ export class RadioPlayer {
   }
 
   private createController(engine: RadioAudioEngine): RadioPlayerController {
-    const { store, resolver, owner } = this.surroundings;
+    const { store, resolver, sound } = this.surroundings;
     const controller = new RadioPlayerController(
       {
         engine,
@@ -149,8 +149,8 @@ export class RadioPlayer {
           ensureServerTimeSync();
           return correctedNow();
         },
-        setDuckFactor: (factor) => owner.setRadioDuckFactor(factor),
-        volume: () => store.getState().config?.radioVolume ?? DEFAULT_VOLUME,
+        setDuckFactor: (factor) => sound.setRadioDuckFactor(factor),
+        volume: () => (store.getState().config?.radioVolume ?? DEFAULT_VOLUME) * sound.gainOf('radio').volume,
         onTelemetry: (name, data) => {
           if (this.controller === controller) tellRadio(name, data);
         },

@@ -140,8 +140,12 @@ test('nor of what a slow disk tells of it after the removal', async () => {
   await before.record.rest();
   const { device, record, server } = start(before.device.restart());
   device.storageThread.callMs = 10 * SECOND;
+  // It can't take the removal either, and others had to be asked first.
+  device.storage.fail('removeMany');
   void record.load();
   void record.forget();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  void record.load();
   await vi.advanceTimersByTimeAsync(MINUTE);
   await record.flush();
   expect(server.taken).toEqual([]);

@@ -37,6 +37,8 @@ export class RadioRecord {
   /** On their way to the server, which may not get them. */
   private sending: RadioMetricsDelta[] = [];
   private isSaved = false;
+  /** What the disk tells from then on, however late it is asked, is of an account that has gone. */
+  private hasForgotten = false;
   private onAir: string | null = null;
   /** Of the audio on the air, in seconds. */
   private position = () => 0;
@@ -116,13 +118,11 @@ export class RadioRecord {
 
   /** What was left unsent before the restart. */
   async load(): Promise<void> {
-    // The account may go meanwhile.
-    const { counts } = this;
     await guarded(log.warn, 'Contagens da rádio não recuperadas', async () => {
       const text = await this.storage.get(UNSENT_KEY);
-      if (text === null) return;
+      if (text === null || this.hasForgotten) return;
       this.isSaved = true;
-      counts.restore(safeJsonParse(text, [], v.array(radioMetricsDeltaSchema)));
+      this.counts.restore(safeJsonParse(text, [], v.array(radioMetricsDeltaSchema)));
     });
   }
 
@@ -136,6 +136,7 @@ export class RadioRecord {
 
   /** The next owner's dashboard must not count what the screen played for this one. */
   forget(): Promise<void> {
+    this.hasForgotten = true;
     this.counts = newCounts();
     this.sending = [];
     this.onAir = null;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../../../platform/memory';
+import { dice } from '../../../stores/tv/testing/dice';
 import { HttpError } from '../../http/HttpError';
 import { MetricsBatcher } from '../../metricsBatcher';
 import { HealthEventBatcher } from '../healthEventBatcher';
@@ -165,11 +166,27 @@ test.each(REFUSALS)('events that the server always refuses with %s go, and no ot
       .sort(),
   );
   // With no other event beside it, nobody knows whose fault it is.
-  uploader.enqueue(played('new'));
+  for (let i = 0; i < 5; i += 1) uploader.enqueue(played('new'));
   await vi.advanceTimersByTimeAsync(120_000);
   requests = [];
   await vi.advanceTimersByTimeAsync(600_000);
   expect(requests).toEqual([]);
+});
+
+test('a service of which one machine in two refuses everything costs no event', async () => {
+  taken = [];
+  const roll = dice(1);
+  const refusal = fail(new HttpError(404, 'Not Found', '{"error":"no route"}'));
+  const take = takeAllBut([], refusal);
+  reply = () => (roll() < 0.5 ? refusal() : take());
+  const uploader = metrics();
+  for (const id of ids(500)) {
+    uploader.enqueue(played(id));
+    await vi.advanceTimersByTimeAsync(20_000);
+  }
+  reply = take;
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(taken.sort()).toEqual(ids(500).sort());
 });
 
 test('what comes while a batch is on its way stays, and nothing of a former owner does', async () => {

@@ -27,11 +27,15 @@ export type UploaderSurroundings = [
   http?: Pick<HttpService, 'postJson'>,
 ];
 
+const REFUSALS_TO_DROP = 5;
+
 /**
  * Carries small events to the server in batches. What the server hasn't confirmed stays queued, over restarts and days
  * without a network.
  */
 export class BatchUploader<Event extends object> extends BatchSender<Queued<Event>> {
+  /** The event that was refused last, though others passed. */
+  private refused = { id: '', times: 0 };
   private readonly log: TaggedLogger;
   private readonly owner: Owner;
   private readonly http: Pick<HttpService, 'postJson'>;
@@ -124,16 +128,24 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
 
   /**
    * One event that the server won't have must not keep back the others for ever. But a refusal may be the server's own
-   * fault: an event goes only when another one has passed meanwhile.
+   * fault, or that of one of its machines: an event goes only when others have passed each time before it was refused.
    */
   private async narrow(refused: readonly Queued<Event>[]): Promise<void> {
     this.batchLimit = Math.ceil(refused.length / 2);
-    const [suspect, ...others] = this.queue.items;
-    // Any of them: those beside it may be about the same media.
-    const other = others[Math.floor(Math.random() * others.length)];
-    if (refused.length > 1 || !suspect || !other || (await this.send([other]))) return;
-    if (!(await this.send([suspect]))?.isRefusal) return;
-    this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
-    await this.queue.removeWhere(({ id }) => id === suspect.id);
+    if (refused.length > 1) return;
+    for (;;) {
+      const [suspect, ...others] = this.queue.items;
+      // Any of them: those beside it may be about the same media.
+      const other = others[Math.floor(Math.random() * others.length)];
+      if (!suspect || !other || (await this.send([other]))) return;
+      if (!(await this.send([suspect]))?.isRefusal) return;
+      const { id } = suspect;
+      const times = 1 + (this.refused.id === id ? this.refused.times : 0);
+      this.refused = { id, times };
+      if (times < REFUSALS_TO_DROP) continue;
+      this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
+      await this.queue.removeWhere((item) => item.id === id);
+      return;
+    }
   }
 }

@@ -107,6 +107,8 @@ test.each([
 );
 
 test('a connection that ends while the screen still gets ready leaves it disconnected', async () => {
+  // The next attempt comes late by chance. Else a report could be quicker, and have the token renewed before.
+  const chance = vi.spyOn(Math, 'random').mockReturnValue(0.9);
   tv.loseNetwork();
   await tv.pass(2 * HOUR);
   // Its token must be renewed first.
@@ -114,6 +116,7 @@ test('a connection that ends while the screen still gets ready leaves it disconn
   const authentications = tv.heard('authenticate').length;
   tv.findNetwork();
   while (!tv.state.connected) await vi.advanceTimersToNextTimerAsync();
+  chance.mockRestore();
   tv.loseNetwork();
   await tv.pass(10_000);
   expect(tv.state.connected).toBe(false);

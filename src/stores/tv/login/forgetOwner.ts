@@ -1,14 +1,17 @@
 /** What the screen holds of its account goes before another one has it, in memory as on the disk. */
 import { guarded } from '../../../lib/guarded';
+import { keepTrying } from '../../../lib/keepTrying';
 import { getLogger } from '../../../services/logging/getLogger';
 import { persistenceService } from '../../../services/persistenceService';
 import { useLocalModeStore } from '../../localModeStore';
-import { endSession } from './session';
+import { endSession, holdsLogin } from './session';
 import type { TVStoreApi } from '../state';
 import { stopTimers } from '../stopTimers';
 import { forgetAccount } from '../workers/workers';
 
 const log = getLogger('tv-factory-reset');
+
+const WIPE_AGAIN = { baseMs: 5_000, maxMs: 600_000, isLater: true };
 
 /** Leaves the screen its identity and its connection. To be called while `removalInProgress` is set. Never rejects. */
 export async function forgetOwner(store: TVStoreApi): Promise<void> {
@@ -16,7 +19,14 @@ export async function forgetOwner(store: TVStoreApi): Promise<void> {
   // Before anything is removed: whatever ends this early, the screen waits for another account.
   await useLocalModeStore.getState().setMode('account');
   await forgetAccount(store);
-  await wipeStorage();
+  if (await wipeStorage()) return;
+  // A busy disk would bring the old login back at the next start.
+  const wipeLogin = () =>
+    guarded(log.warn, 'Falha clearCompleteState; tentando mais tarde', async () => {
+      await persistenceService.clearCompleteState();
+      return true;
+    });
+  void keepTrying(async () => holdsLogin(store.getState()) || (await wipeLogin()) === true, WIPE_AGAIN);
 }
 
 /** A login that was lost leaves its playlist for the day when it comes back, but not for another account. */
@@ -52,7 +62,8 @@ async function forgetInMemory(store: TVStoreApi): Promise<void> {
   );
 }
 
-async function wipeStorage(): Promise<void> {
+/** Tells whether the login is gone. */
+async function wipeStorage(): Promise<boolean> {
   const wipes = [
     ['Falha clearAllData; tentando clearCompleteState', () => persistenceService.clearAllData()],
     ['Falha clearCompleteState; tentando clearAuthData', () => persistenceService.clearCompleteState()],
@@ -63,6 +74,7 @@ async function wipeStorage(): Promise<void> {
       await wipe();
       return true;
     });
-    if (isDone) return;
+    if (isDone) return true;
   }
+  return false;
 }

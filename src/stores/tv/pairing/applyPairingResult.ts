@@ -6,6 +6,7 @@ import { tvIdentityManager } from '../../../services/identity/tvIdentityManager'
 import { getLogger } from '../../../services/logging/getLogger';
 import { pairingPolling } from '../../../services/pairing/PairingPolling';
 import { stuckStateWatchdog } from '../../../services/pairing/StuckStateWatchdog';
+import { getAppMode, useLocalModeStore } from '../../localModeStore';
 import { flushAuthedQueues, tellWhatIsThere } from '../reports';
 import { copyMark } from '../login/copyMark';
 import { beginSession, holdsLogin, storeLogin } from '../login/session';
@@ -45,6 +46,8 @@ export async function applyPairingResult(
   // At once: what the dashboard orders while the first playlist comes is newer.
   if (login.screenLocked !== undefined) store.getState().applyScreenLock(login.screenLocked);
   void copyMark.set(null);
+  // Where the disk hasn't told the mode, this one was only assumed, and a late "local" would take the screen away again.
+  if (getAppMode() === 'account') void useLocalModeStore.getState().setMode('account');
   await storeLogin(store, login);
 
   const { _webSocketService: service } = store.getState();
