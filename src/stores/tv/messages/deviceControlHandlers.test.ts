@@ -15,14 +15,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-async function command(type: string, data: object): Promise<void> {
-  tv.server.send(tv.state.tvId, { type, data });
-  await tv.pass(1000);
-}
-
 test('a sound command is understood beside a text as well as in its data', async () => {
   const { useAudioStore } = await import('../../audioStore');
-  await command('audio_control', { action: 'mute' });
+  await tv.command('audio_control', { action: 'mute' });
   expect(useAudioStore.getState().globalMuted).toBe(true);
   tv.server.send(tv.state.tvId, { type: 'audio_control', data: 'unmute', action: 'unmute' });
   await tv.pass(0);
@@ -30,19 +25,19 @@ test('a sound command is understood beside a text as well as in its data', async
 });
 
 test('a lock holds over a restart and ends with the word of the dashboard', async () => {
-  await command('screen_lock_request', {});
+  await tv.command('screen_lock_request', {});
   await tv.restart();
   expect(tv.state.isScreenLocked).toBe(true);
-  await command('screen_unlock_request', { tvId: 'tv_of_somebody_else' });
+  await tv.command('screen_unlock_request', { tvId: 'tv_of_somebody_else' });
   expect(tv.state.isScreenLocked).toBe(true);
-  await command('screen_unlock_request', {});
+  await tv.command('screen_unlock_request', {});
   expect(tv.state.isScreenLocked).toBe(false);
 });
 
 test('a screen that was off learns at its next login whether it is locked', async () => {
   for (const type of ['screen_lock_request', 'screen_unlock_request']) {
     tv.loseNetwork();
-    await command(type, {});
+    await tv.command(type, {});
     expect(tv.state.isScreenLocked).toBe(type === 'screen_unlock_request');
     tv.findNetwork();
     await tv.pass(60_000);
@@ -56,7 +51,7 @@ test('a lock that came on a wrong date holds a screen without network for its we
   vi.setSystemTime(Date.now() + ahead);
   tv.clockErrorMs = ahead;
   await tv.restart();
-  await command('screen_lock_request', {});
+  await tv.command('screen_lock_request', {});
   tv.loseNetwork();
   const isLockedAfter = async (ms: number) => {
     vi.setSystemTime(Date.now() + ms);
@@ -69,7 +64,7 @@ test('a lock that came on a wrong date holds a screen without network for its we
 
 test('the picture stays as the dashboard has turned it, and every connection hears how that is', async () => {
   const turn = async (orientation: unknown) => {
-    await command('orientation_change_request', { orientation });
+    await tv.command('orientation_change_request', { orientation });
     return tv.heard('orientation_change_response').at(-1)?.data;
   };
   const status = () => tv.heard('orientation_status').at(-1)?.data;
@@ -82,7 +77,7 @@ test('the picture stays as the dashboard has turned it, and every connection hea
     error: `Invalid orientation: upside down. ${invalid}`,
   });
   // The second comes while the picture turns.
-  void command('orientation_change_request', { orientation: 'portrait_inverted' });
+  void tv.command('orientation_change_request', { orientation: 'portrait_inverted' });
   expect(await turn('portrait')).toMatchObject({
     success: true,
     orientation: 'portrait_inverted',
@@ -111,7 +106,7 @@ test('the picture stays as the dashboard has turned it, and every connection hea
 });
 
 test('a picture lies on its side no longer than the disk is busy, also without a network', async () => {
-  await command('orientation_change_request', { orientation: 'landscape_inverted' });
+  await tv.command('orientation_change_request', { orientation: 'landscape_inverted' });
   const next = tv.device.restart();
   next.storage.fail('get');
   vi.spyOn(tv.device, 'restart').mockReturnValue(next);

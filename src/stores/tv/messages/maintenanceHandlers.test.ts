@@ -15,23 +15,18 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-async function command(type: string, data: object): Promise<void> {
-  tv.server.send(tv.state.tvId, { type, data });
-  await tv.pass(1000);
-}
-
 test('a shell command is answered, and refused for as long as no maintenance window is open', async () => {
   const result = async () => {
-    await command('tv_op_request', { requestId: 'r1', command: 'getprop' });
+    await tv.command('tv_op_request', { requestId: 'r1', command: 'getprop' });
     return tv.heard('tv_op_result').at(-1)?.data;
   };
   const refused = { requestId: 'r1', tvId: tv.state.tvId, success: false, exitCode: -1 };
   expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
-  await command('tv_maintenance_mode', { durationMs: 0 });
+  await tv.command('tv_maintenance_mode', { durationMs: 0 });
   expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
   const open = { durationMs: null, reason: null, tvId: null };
-  await command('tv_maintenance_mode', open);
+  await tv.command('tv_maintenance_mode', open);
   expect(await result()).toMatchObject({ ...refused, error: 'native_module_unavailable' });
-  await command('tv_maintenance_mode', { ...open, enabled: false });
+  await tv.command('tv_maintenance_mode', { ...open, enabled: false });
   expect(await result()).toMatchObject({ ...refused, error: 'maintenance_inactive' });
 });

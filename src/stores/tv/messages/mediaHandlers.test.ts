@@ -15,37 +15,32 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-async function hear(type: string, data: object): Promise<void> {
-  tv.server.send(tv.state.tvId, { type, data });
-  await tv.pass(1000);
-}
-
 const item = (id: string, more: object = {}) => ({ id, url: `https://x/${id}.mp4`, isActive: true, ...more });
 const played = () => tv.state.medias.map(({ id }) => id);
 
 test('a pushed playlist is played and confirmed, and one that is none is refused', async () => {
   await tv.pair();
-  await hear('medias_updated', { medias: [item('a'), item('b')], syncId: 's1' });
-  await hear('medias_updated', { medias: 'all of them', syncId: 's2' });
-  await hear('playlist_sync', { medias: [item('a'), item('b')], sync_id: 's3' });
+  await tv.command('medias_updated', { medias: [item('a'), item('b')], syncId: 's1' });
+  await tv.command('medias_updated', { medias: 'all of them', syncId: 's2' });
+  await tv.command('playlist_sync', { medias: [item('a'), item('b')], sync_id: 's3' });
   expect(played()).toEqual(['a', 'b']);
   expect(tv.heard('playlist_sync_ack').map(({ data }) => data)).toMatchObject([
     { syncId: 's1', status: 'success', mediaCount: 2 },
     { syncId: 's2', status: 'failed' },
     { syncId: 's3', status: 'success', mediaCount: 2 },
   ]);
-  await hear('medias_updated', { medias: [item('c')], tvId: 'another' });
+  await tv.command('medias_updated', { medias: [item('c')], tvId: 'another' });
   expect(played()).toEqual(['a', 'b']);
-  await hear('playlist_updated', { media: [item('c')] });
-  await hear('media_list_response', { medias: [item('d'), { id: 'e' }] });
+  await tv.command('playlist_updated', { media: [item('c')] });
+  await tv.command('media_list_response', { medias: [item('d'), { id: 'e' }] });
   expect(played()).toEqual(['d']);
-  await hear('playlist_updated', { medias: [] });
+  await tv.command('playlist_updated', { medias: [] });
   expect(tv.state).toMatchObject({ medias: [], tvState: 'paired' });
 });
 
 test('of playlists that follow one another closely only the last is played, and an empty one at once', async () => {
   await tv.pair();
-  await hear('medias_updated', { medias: [item('a')] });
+  await tv.command('medias_updated', { medias: [item('a')] });
   const send = (medias: object[]) =>
     tv.server.send(tv.state.tvId, { type: 'medias_updated', data: { medias } });
   send([item('b')]);
@@ -64,14 +59,14 @@ test('of playlists that follow one another closely only the last is played, and 
 });
 
 test('a playlist doesn’t make an unpaired screen count as paired', async () => {
-  await hear('medias_updated', { medias: [item('a')] });
-  await hear('medias_updated', { medias: [] });
+  await tv.command('medias_updated', { medias: [item('a')] });
+  await tv.command('medias_updated', { medias: [] });
   expect(tv.state).toMatchObject({ medias: [], tvState: 'waiting_pairing' });
 });
 
 test('a playlist that comes while there is no engine is played all the same, from the item on the screen', async () => {
   await tv.pair();
-  await hear('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
+  await tv.command('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
   tv.state.goToMedia(1);
   const { useTVStore } = await import('../tvStore');
   const dropEngine = () => {
@@ -79,17 +74,17 @@ test('a playlist that comes while there is no engine is played all the same, fro
     useTVStore.setState({ _mediaController: null });
   };
   dropEngine();
-  await hear('medias_updated', { medias: ['d', 'a', 'b'].map((id) => item(id)) });
+  await tv.command('medias_updated', { medias: ['d', 'a', 'b'].map((id) => item(id)) });
   expect(tv.state).toMatchObject({ currentMediaIndex: 2, medias: [{ id: 'd' }, { id: 'a' }, { id: 'b' }] });
   dropEngine();
-  await hear('medias_updated', { medias: [] });
+  await tv.command('medias_updated', { medias: [] });
   expect(tv.state).toMatchObject({ currentMediaIndex: 0, medias: [], tvState: 'paired' });
 });
 
 test('changes of single items reach the playlist together, and touch only what they name', async () => {
   await tv.pair();
   const list = [item('a'), item('b', { isActive: false }), item('c'), item('a')];
-  await hear('medias_updated', { medias: list });
+  await tv.command('medias_updated', { medias: list });
   const change = (action: string, media?: object) =>
     tv.server.send(tv.state.tvId, { type: 'media_status_update', data: { action, media } });
   change('media_updated', { id: 'a', title: 'first' });
@@ -116,13 +111,13 @@ test('what changes just after a new playlist has come is applied to that', async
   send('media_status_update', { action: 'media_deleted', media: { id: 'a' } });
   send('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
   await tv.pass(100);
-  await hear('media_status_update', { action: 'media_deleted', media: { id: 'b' } });
+  await tv.command('media_status_update', { action: 'media_deleted', media: { id: 'b' } });
   expect(played()).toEqual(['a', 'c']);
 });
 
 test('changes that follow one another without a pause are applied all the same', async () => {
   await tv.pair();
-  await hear('medias_updated', { medias: [] });
+  await tv.command('medias_updated', { medias: [] });
   for (let n = 1; n <= 5; n += 1) {
     tv.server.send(tv.state.tvId, {
       type: 'media_status_update',
@@ -135,7 +130,7 @@ test('changes that follow one another without a pause are applied all the same',
 
 test('the dashboard moves through the playlist', async () => {
   await tv.pair();
-  await hear('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
+  await tv.command('medias_updated', { medias: ['a', 'b', 'c'].map((id) => item(id)) });
   const steps = [
     { action: 'next' },
     { action: 'previous' },
@@ -146,7 +141,7 @@ test('the dashboard moves through the playlist', async () => {
   ];
   const positions: number[] = [];
   for (const step of steps) {
-    await hear('media_control', step);
+    await tv.command('media_control', step);
     positions.push(tv.state.currentMediaIndex);
   }
   expect(positions).toEqual([1, 0, 2, 2, 1, 1]);
@@ -155,7 +150,7 @@ test('the dashboard moves through the playlist', async () => {
 test('a file that the server has made anew replaces the old one, which plays until then', async () => {
   await tv.pair();
   const film = item('film', { forceDownload: true });
-  await hear('medias_updated', { medias: [film] });
+  await tv.command('medias_updated', { medias: [film] });
   const requests = () => tv.device.server.requests.filter(({ url }) => url === film.url).length;
   expect(requests()).toBe(1);
 
@@ -163,11 +158,11 @@ test('a file that the server has made anew replaces the old one, which plays unt
   const reported = vi.spyOn(systemEventBatcher, 'enqueue');
   const optimized = { forceRefresh: true, optimizedMediaId: 'film', media: [film] };
   tv.device.server.answer(film.url, { status: 500 });
-  await hear('media_list_response', optimized);
+  await tv.command('media_list_response', optimized);
   expect(played()).toEqual(['film']);
   expect(reported).not.toHaveBeenCalled();
   tv.device.server.answer(film.url, { body: 'a smaller film' });
-  await hear('media_list_response', optimized);
+  await tv.command('media_list_response', optimized);
   expect(requests()).toBe(3);
   expect(tv.state.medias).toMatchObject([{ isDownloaded: true, fileSize: 14 }]);
   expect(reported).toHaveBeenCalledExactlyOnceWith({

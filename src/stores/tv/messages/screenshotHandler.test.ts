@@ -17,11 +17,6 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-async function command(type: string, data: object): Promise<void> {
-  tv.server.send(tv.state.tvId, { type, data });
-  await tv.pass(1000);
-}
-
 test('a picture that fails once is taken again and uploaded; one that fails twice is reported', async () => {
   const posts = () =>
     tv.device.server.requests
@@ -29,12 +24,12 @@ test('a picture that fails once is taken again and uploaded; one that fails twic
       .map(({ url }) => url.split('/').slice(-3).join('/'));
   const { tvId } = tv.state;
   captureScreen.mockRejectedValueOnce(new Error('busy')).mockResolvedValueOnce('AAAA');
-  await command('screenshot_request', { requestId: 'r1', tvId: tvId.toUpperCase() });
+  await tv.command('screenshot_request', { requestId: 'r1', tvId: tvId.toUpperCase() });
   expect(posts()).toEqual([`${tvId.toUpperCase()}/screenshot/upload-base64`]);
 
   captureScreen.mockRejectedValue(new Error('dark'));
-  await command('screenshot_request', { requestId: 'r2' });
-  await command('screenshot_request', { requestId: 'r3', tvId: 'tv_of_somebody_else' });
+  await tv.command('screenshot_request', { requestId: 'r2' });
+  await tv.command('screenshot_request', { requestId: 'r3', tvId: 'tv_of_somebody_else' });
   expect(posts().slice(1)).toEqual([`${tvId}/screenshot/report-error`]);
 });
 
@@ -42,8 +37,8 @@ test('a dashboard gets its answers also while something lies in front of the pla
   tv.device.intents.refusesReturn = true;
   tv.device.applicationState.change('background');
   captureScreen.mockReset().mockRejectedValueOnce(new Error('busy')).mockResolvedValueOnce('AAAA');
-  await command('screenshot_request', { requestId: 'r1' });
-  await command('orientation_change_request', { orientation: 'portrait' });
+  await tv.command('screenshot_request', { requestId: 'r1' });
+  await tv.command('orientation_change_request', { orientation: 'portrait' });
   expect(tv.device.server.requests.some(({ url }) => url.endsWith('/screenshot/upload-base64'))).toBe(true);
   expect(tv.heard('orientation_change_response').at(-1)).toMatchObject({ data: { success: true } });
 });

@@ -120,6 +120,12 @@ export class Television {
     await this.pass(1000);
   }
 
+  /** The server sends the screen a message, which it has a second to carry out. */
+  async command(type: string, data: object = {}): Promise<void> {
+    this.server.send(this.state.tvId, { type, data });
+    await this.pass(1000);
+  }
+
   loseNetwork(): void {
     this.device.server.isReachable = false;
     this.server.drop();
