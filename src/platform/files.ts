@@ -12,7 +12,7 @@ export type FileInfo =
     };
 
 /**
- * For a device that hangs. A television ends what stands still by itself: it waits 60 s for each address of a server, some
+ * For a device that hangs. A television ends what stands still by itself: it waits 5 s for each address of a server, some
  * of which may lead nowhere, and 60 s for the next byte.
  */
 export const DOWNLOAD_IDLE_TIMEOUT_MS = 300_000;

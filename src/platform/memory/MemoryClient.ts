@@ -27,7 +27,8 @@ export class MemoryClient {
     const { signal } = request;
     if (!this.connection) {
       // The attempt begins with the same address each time.
-      if (server.isFirstAddressDead) await abortable(sleep(patience.connectMs), signal);
+      const { deadAddresses } = server;
+      if (deadAddresses > 0) await abortable(sleep(deadAddresses * patience.connectMs), signal);
       this.connection = server.line;
     }
     const answer =

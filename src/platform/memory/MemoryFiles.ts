@@ -36,7 +36,7 @@ export class MemoryFiles extends Breakable<FileCall> implements Files {
     readonly disk = new MemoryDisk(),
   ) {
     super(power, thread);
-    this.client = new MemoryClient(server, { connectMs: 60_000, silenceMs: 60_000 });
+    this.client = new MemoryClient(server, { connectMs: 5_000, silenceMs: 60_000 });
     this.makeOwnDirectories();
   }
 

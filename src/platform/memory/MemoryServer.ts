@@ -41,8 +41,8 @@ export interface Transmission {
 export class MemoryServer {
   readonly requests: ServedRequest[] = [];
   isReachable = true;
-  /** Nobody is there, as where a router announces IPv6 without having it. Each new connection costs the wait for it. */
-  isFirstAddressDead = false;
+  /** So many of a server's addresses are tried before one where somebody is. Each new connection costs the wait for them. */
+  deadAddresses = 0;
   /** What connections lead over. */
   line = {};
   private routes: Route[] = [];
@@ -67,7 +67,7 @@ export class MemoryServer {
     this.routes = [];
     this.requests.length = 0;
     this.isReachable = true;
-    this.isFirstAddressDead = false;
+    this.deadAddresses = 0;
   }
 
   readonly send: HttpTransport = async (url, request = {}) =>

@@ -54,7 +54,7 @@ interface Contents {
  *     device.files.put(path, content)            a file behind the player's back;  fillDisk(): ENOSPC from now on
  *     device.server.answer(url, { body: {…} })   answers `http` and downloads; also a pattern and a function of the
  *                                                request; hang(url), isReachable = false, requests;
- *                                                loseLine() and isFirstAddressDead = true try the client's patience
+ *                                                loseLine() and deadAddresses = 1 try the client's patience
  *     device.sockets.newest.accept()             then receive(data), sent, fail(), end(code, reason)
  *     device.network.change({ isConnected: false });  device.applicationState.change('background')
  *     device.intents.refusesReturn = true        the player stays behind what lies in front of it;  keepAwake.forget()

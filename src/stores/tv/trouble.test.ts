@@ -57,7 +57,7 @@ const TROUBLES: Readonly<Record<string, Trouble>> = {
   'a silent server': (tv) => (tv.server.conditions.reachability = 'silent'),
   'a server that leaves newcomers waiting': (tv) => (tv.server.conditions.reachability = 'hang'),
   'a line that dies silently': (tv) => tv.loseLine(),
-  'an address where nobody is': (tv) => (tv.device.server.isFirstAddressDead = true),
+  'an address where nobody is': (tv) => (tv.device.server.deadAddresses = 1),
   'refused tokens': (tv) => (tv.server.conditions.refusesAccessTokens = true),
   'refused logins': (tv) => (tv.server.conditions.refusesRefreshTokens = true),
   'an expired token': (tv) => tv.server.expireAccessToken(tv.state.tvId),

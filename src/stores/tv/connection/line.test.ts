@@ -14,8 +14,8 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-test('a screen gets its playlist also where nobody is at the first address of a server', async () => {
-  tv.device.server.isFirstAddressDead = true;
+test('a screen gets its films and pictures also where nobody is at the first addresses of a server', async () => {
+  tv.device.server.deadAddresses = 5;
   await tv.start();
   await tv.pair();
   await tv.pass(5 * MINUTE);

@@ -238,9 +238,9 @@ export class Television {
     vi.setSystemTime(now);
     this.films.switchOff();
     this.sounds.switchOff();
-    const { isReachable, isFirstAddressDead } = this.device.server;
+    const { isReachable, deadAddresses } = this.device.server;
     this.device = this.device.restart();
-    Object.assign(this.device.server, { isReachable, isFirstAddressDead });
+    Object.assign(this.device.server, { isReachable, deadAddresses });
     // What it still does at its end goes to the device that is no more.
     this.drawn?.stop();
     await vi.advanceTimersByTimeAsync(0);
