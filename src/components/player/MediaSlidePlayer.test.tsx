@@ -104,6 +104,16 @@ test('a picture that can’t be shown gives way at once, and the one before it s
   expect(pictures()).toEqual([first]);
 });
 
+test('only the first picture fades in: over another one it would come out of black', async () => {
+  const { container, pass } = play(['a.jpg', 'b.jpg']);
+  const newest = () => [...container.querySelectorAll('img')].at(-1);
+  expect(newest()?.style.transition).toContain('opacity');
+  fireEvent.load(newest() as Element);
+  await pass(20);
+  expect(newest()?.src).toContain('b.jpg');
+  expect(newest()?.style.transition).toBe('');
+});
+
 test('the dashboard’s sound holds for films from phones', async () => {
   const { pass } = play(['a.mp4']);
   const heard = () => [...films.open].map(({ heardVolume }) => heardVolume);

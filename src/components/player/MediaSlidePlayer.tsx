@@ -132,7 +132,8 @@ export const MediaSlidePlayer = memo(function MediaSlidePlayer({
       <ImageRenderer
         wanted={wanted}
         seen={seen}
-        fadeInMs={FADE_IN_MS}
+        // Over what was there before, it would come out of black.
+        fadeInMs={number === 1 ? FADE_IN_MS : 0}
         onSeen={(picture) => {
           setSeen(picture);
           setHasFilm(false);

@@ -64,9 +64,9 @@ export class MemoryVideoPlayer implements VideoPlayer {
     return this.events.on(event, listener);
   }
 
-  load(duration = 10): void {
+  load(duration = 10, isSupported = true): void {
     this.duration = duration;
-    this.emit('sourceLoaded', { duration, videoTracks: [{ isSupported: true }] });
+    this.emit('sourceLoaded', { duration, videoTracks: [{ isSupported }] });
     this.changeStatus('readyToPlay');
   }
 

@@ -91,12 +91,14 @@ export const MediaScreen = memo(function MediaScreen({
 
   const verifiedLocalPath = useMediaFile(displayed, { playList, showingNumber, showing });
   const source = displayed && resolveVideoSource(displayed, verifiedLocalPath);
+  /** The picture that couldn't be shown. Its view tries once: where it is the only item, each showing needs another. */
+  const [failedId, setFailedId] = useState<string | null>(null);
   const wanted: Picture | null =
     displayed?.type === 'image' && verifiedLocalPath
       ? {
           mediaId: displayed.id,
           source: verifiedLocalPath,
-          version: fileKey(displayed),
+          version: fileKey(displayed) + (displayed.id === failedId ? ` ${showingNumber}` : ''),
           title: displayed.title,
         }
       : null;
@@ -185,10 +187,12 @@ export const MediaScreen = memo(function MediaScreen({
         seen={seen}
         onSeen={(picture) => {
           setSeen(picture);
+          if (picture.mediaId === failedId) setFailedId(null);
           tellPicture();
         }}
         onError={(picture) => {
           if (!isSamePicture(picture, wanted) || showing.hasEnded) return;
+          setFailedId(picture.mediaId);
           if (displayed) void mediaCacheService.reportUnplayableFile(displayed);
           showing.fail('Image load failed');
         }}

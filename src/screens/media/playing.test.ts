@@ -63,6 +63,7 @@ test.each<[string, number[], FilmTrouble | undefined, string[], number]>([
   ['an image that follows itself', [PICTURE, PICTURE, FILM], undefined, ['1: 10', '1: 10', '2: 10'], 0],
   ['a film that is first and last', [FILM, OTHER_FILM, FILM], undefined, ['2: 10', '2: 10', '4: 10'], 0],
   ['a film that can’t be decoded', [PICTURE, FILM], 'broken', ['1: 10', '1: 10'], 1],
+  ['a film of which only the sound can be played', [PICTURE, FILM], 'unseen', ['1: 10', '2: 0 error'], 0],
   ['a film that always stands still', [PICTURE, FILM], 'stuck', ['1: 10', '2: 14 error'], 0],
   ['a film that never says that it is over', [PICTURE, FILM], 'endless', ['1: 10', '2: 12'], 0],
 ])('%s leaves everything its turn', async (_, numbers, trouble, expected, reloads) => {
@@ -93,6 +94,27 @@ test('a screen that could show nothing for an hour shows a good new item at once
   await tv.pass(4000);
   expect(tv.shown).toMatchObject([expect.stringContaining('.jpg')]);
 });
+
+test.each([1, 2])(
+  'a damaged picture that is all there is (%d×) comes back, and wasn’t seen until then',
+  async (times) => {
+    const tv = await start(Array<number>(times).fill(PICTURE));
+    const [picture = ''] = tv.shown;
+    const firstByte = () => tv.device.files.disk.find(picture)?.bytes[0];
+    tv.device.files.put(picture, new Uint8Array(tv.device.files.disk.find(picture)?.bytes.length ?? 0));
+    tv.loseNetwork();
+    await tv.restart();
+    await tv.pass(2 * MINUTE);
+    expect(firstByte()).toBe(0);
+    const damagedUntil = Date.now();
+    tv.findNetwork();
+    await tv.pass(2 * MINUTE);
+    expect(firstByte()).not.toBe(0);
+    expect(shown(tv, 3)).toEqual(['1: 10', '1: 10', '1: 10']);
+    const unseen = proofs(tv).filter(({ startedAt }) => Date.parse(startedAt) < damagedUntil);
+    expect(unseen.filter(({ viewTimeSec }) => viewTimeSec > 0)).toEqual([]);
+  },
+);
 
 test('a disk that answers late for a while takes nothing from the screen', async () => {
   const tv = await start([FILM, PICTURE, OTHER_FILM]);

@@ -83,6 +83,12 @@ test.each<[Media, number, 'auto' | 'error', string, object | null]>([
   expect(health).toMatchObject(event ? [event] : []);
 });
 
+test('an item that a restart cuts short at once was no showing', () => {
+  const { plays, show } = start();
+  show(image, 0.9);
+  expect(plays).toEqual([]);
+});
+
 test('a showing that ends without a login is reported to nobody, whoever comes next', () => {
   const { tracking, plays, show, owner } = start();
   tracking.handleMediaStart(image);

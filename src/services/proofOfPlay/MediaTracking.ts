@@ -92,6 +92,8 @@ export class MediaTracking {
     // Whoever replaces an item also chooses the next.
     if (isReplaced) this.sequence.forget();
     log.debug('MEDIA_TRACKING_END', { id, sessionId: tracked.sessionId, viewTimeSec, given, status });
+    // A restart between two items comes just after the second one's start, and nobody has seen that.
+    if (given === 'auto' && status === 'skipped' && viewTimeSec === 0) return;
 
     guardedSync(log.warn, 'Falha ao enviar métricas', () =>
       this.reports.metrics.enqueue({

@@ -8,14 +8,12 @@ import { accountBacking, type Backing } from '../backing';
 import type { Showing } from '../Showing';
 import { codecFailureTracker, type CodecFailureTracker } from './codecFailureTracker';
 import { lostFilms, type LostFilms } from './LostFilms';
-import { remedyForStillFilm } from './remedies';
+import { MAX_RECOVERY_ATTEMPTS, remedyForStillFilm } from './remedies';
 
 const log = getLogger('media-transition');
 
 /** For a remedy to show its effect, before the next sign of trouble counts. */
 const EFFECT_MS = 15_000;
-/** With the last of them the film is given up. */
-const MAX_RECOVERY_ATTEMPTS = 3;
 /** A film that gets so much further than the place where it stood has been helped. */
 const PAST_SEC = 1;
 /** Nobody has seen such a film to its end, however long its picture stood there. */

@@ -4,6 +4,10 @@ export type Remedy = 'load_again' | 'new_player' | SpiralRestart | 'skip';
 /** The logic restarts: a new player didn't move either, or one film after the other was given up. */
 type SpiralRestart = 'codec_death_spiral' | 'decoder_death_spiral';
 
+/** What every film gets before it is given up, one after the other. */
+const FIRST_REMEDIES = ['load_again', 'new_player'] as const;
+/** With the last of them the film is given up. */
+export const MAX_RECOVERY_ATTEMPTS = FIRST_REMEDIES.length + 1;
 /** A film that got further than this has a decoder that works. */
 const PLAYED_SEC = 1;
 /** Films that nothing has helped, one after the other: then it isn't the films. */
@@ -22,8 +26,8 @@ export interface Case {
 
 export function remedyForStillFilm({ recoveryAttempts, position, isLost, lostBefore }: Case): Remedy {
   if (isLost) return 'skip';
-  if (recoveryAttempts === 0) return 'load_again';
-  if (recoveryAttempts === 1) return 'new_player';
+  const remedy = FIRST_REMEDIES[recoveryAttempts];
+  if (remedy) return remedy;
   if (position < PLAYED_SEC) return 'codec_death_spiral';
   return lostBefore + 1 >= LOST_IN_A_ROW ? 'decoder_death_spiral' : 'skip';
 }

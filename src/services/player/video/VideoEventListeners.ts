@@ -42,6 +42,8 @@ export class VideoEventListeners {
   private playRetry: ReturnType<typeof setTimeout> | undefined;
   private picture: ReturnType<typeof setTimeout> | undefined;
   private playRetries = 0;
+  /** The device says that it can't decode the picture of what the player holds. */
+  private isUnsupported = false;
   private readonly stopListening: (() => void)[];
 
   constructor(private readonly host: ListenersHost) {
@@ -156,9 +158,12 @@ export class VideoEventListeners {
     const media = this.host.video();
     if (!media) return;
     if (isPlaying) clearTimeout(this.playRetry);
-    // One of which only the sound can be decoded is stopped as soon as that is known.
     clearTimeout(this.picture);
-    if (isPlaying) this.picture = setTimeout(() => this.onPicture(), PICTURE_LIMIT_MS);
+    if (isPlaying) {
+      // One that was made ready behind an image may have a picture all the same, and shows it at once.
+      const awaited = () => (this.isUnsupported ? this.refuse() : this.onPicture());
+      this.picture = setTimeout(awaited, PICTURE_LIMIT_MS);
+    }
     health.reportActivity();
     if (!isPlaying) health.reportPlaybackPaused();
     if (isPlaying && !this.hasStarted) {
@@ -211,16 +216,20 @@ export class VideoEventListeners {
   }
 
   private onSourceLoaded({ duration, videoTracks }: VideoEvents['sourceLoaded']): void {
+    this.isUnsupported = !videoTracks.some(({ isSupported }) => isSupported);
     if (!this.host.video()) return;
-    const { player, rescue } = this.host;
-    const isUnsupported = !videoTracks.some(({ isSupported }) => isSupported);
-    const seconds = duration || player.duration;
-    if (seconds > 0 && !isUnsupported) return;
+    const seconds = duration || this.host.player.duration;
+    if (seconds > 0 && !this.isUnsupported) return;
     log.error('Fonte de vídeo sem duração válida — pulando mídia', {
       duration: seconds,
       tracks: videoTracks.length,
     });
+    this.refuse();
+  }
+
+  private refuse(): void {
+    const { player, rescue } = this.host;
     guardedSync(log.debug, 'Falha ao pausar vídeo', () => player.pause());
-    rescue.onUnplayable(isUnsupported ? 'Unsupported video tracks' : 'Invalid video duration');
+    rescue.onUnplayable(this.isUnsupported ? 'Unsupported video tracks' : 'Invalid video duration');
   }
 }

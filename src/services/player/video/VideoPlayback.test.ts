@@ -316,6 +316,21 @@ test('an error of the next video leaves the image alone that is on the screen', 
   expect(heard).toEqual([]);
 });
 
+test.each([
+  [true, ['start']],
+  [false, ['start', 'Unsupported video tracks', 'end']],
+])('a film beyond the device’s word plays when it has a picture (%s)', async (isVisible, expected) => {
+  const { show, pass, heard, player } = start();
+  Object.assign(player, { loadsAtOnce: false, isVisible });
+  await show(image, { preload: video('a') });
+  await pass(2);
+  player.load(10, false);
+  await pass(1);
+  await show(video('a'));
+  await pass(2);
+  expect(heard).toEqual(expected);
+});
+
 test('what is held neither plays nor ends, and goes on afterwards', async () => {
   const { show, update, pass, heard, player } = start();
   await show(video('a'));

@@ -191,7 +191,9 @@ export class Television {
     vi.doMock('../../../platform/current', () => ({ current: device }));
     vi.doMock('../../../platform/views/ImageView', async () => {
       const { createImageView } = await import('./views');
-      return { ImageView: createImageView((source) => this.drawPicture(source)) };
+      // Lost power leaves zeros in a file.
+      const isWhole = (source: string) => this.device.files.disk.find(source)?.bytes[0] !== 0;
+      return { ImageView: createImageView(isWhole, (source) => this.drawPicture(source)) };
     });
     vi.doMock('../../../platform/views/VideoView', () => import('./views'));
     this.store = (await import('../tvStore')).useTVStore;
