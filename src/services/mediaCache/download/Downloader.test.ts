@@ -369,6 +369,32 @@ describe('a full disk', () => {
     expect(await filesOnDisk()).not.toContain('former.mp4');
   });
 
+  test('has room for the film that follows the only one, also soon after another change, but not for two', async () => {
+    const film = new Uint8Array(60 * 1024 ** 2);
+    device.server.answer(/./, { body: film });
+    const medias = ['next', 'last'].map((id) => ({
+      ...optimized({ optimizedSize: film.length }),
+      id,
+      url: `https://a.tv/${id}.mp4`,
+    }));
+    await rooms.storedList.save(medias);
+    rooms.unneeded.hold(medias);
+    for (const name of ['former.mp4', 'shown.mp4']) device.files.put(directory + name, film);
+    rooms.filesInUse.add(`${directory}shown.mp4`);
+    device.files.disk.capacity = device.files.disk.usedSpace + 55 * 1024 ** 2;
+    expect(await Promise.all(medias.map(code))).toEqual(['ok', 'STORAGE_FULL']);
+  });
+
+  test('has room for the pictures of a new screen, as long as enough is left for its records', async () => {
+    device.server.answer(/./, { body: 'film' });
+    const picture: Media = { ...media, type: 'image', size: 4 };
+    device.files.disk.capacity = device.files.disk.usedSpace + 50 * 1024 ** 2 + 3;
+    expect(await code(picture)).toBe('STORAGE_FULL');
+    device.files.disk.capacity += 1;
+    expect(await code({ ...picture, size: 0 })).toBe('STORAGE_FULL');
+    expect(await code(picture)).toBe('ok');
+  });
+
   test('has no room for what is larger, and is asked seldom for what has filled it', async () => {
     device.server.answer(URL, { body: 'film' });
     device.files.disk.capacity = device.files.disk.usedSpace + 500 * 1024 ** 2;

@@ -38,27 +38,35 @@ export class FreeSpace {
    * Rejects with "STORAGE_FULL" when there is no room for the media's file even after making some. What has come of it
    * counts as free: it would never come whole if its own beginning were in its way.
    */
-  async require({ metadata, size = 0 }: Media, partBytes: () => Promise<number>): Promise<void> {
-    const { optimizedSize } = metadata?.optimization ?? {};
-    const fileBytes = 2 * (optimizedSize || DEFAULT_ESTIMATE_BYTES);
-    // All that is known of a file which the server hasn't optimised.
-    const originalBytes = optimizedSize ? 0 : size + LEFT_FOR_RECORDS_BYTES;
-    const required = Math.max(fileBytes, originalBytes, MINIMUM_FREE_BYTES);
+  async require(media: Media, partBytes: () => Promise<number>): Promise<void> {
+    const { type, metadata, size = 0 } = media;
+    const { optimizedSize = 0 } = metadata?.optimization ?? {};
+    const leastBytes = (optimizedSize || size || DEFAULT_ESTIMATE_BYTES) + LEFT_FOR_RECORDS_BYTES;
+    const usualBytes = Math.max(2 * optimizedSize, leastBytes, MINIMUM_FREE_BYTES);
+    if (await this.hasRoom(usualBytes, partBytes)) return;
+    // A new screen must not stay empty for want of a film's room, nor an only film keep out the one that follows it.
+    const required =
+      type === 'image'
+        ? leastBytes
+        : Math.max(leastBytes, usualBytes - (await this.unneeded.bytesLeaving(media)));
+    if (required < usualBytes && (await this.hasRoom(required, partBytes))) return;
+    log.error('Download bloqueado - espaço em disco insuficiente', {
+      freeDiskStorageMB: Math.round((await this.freeBytes()) / MEBIBYTE),
+      requiredSpaceMB: Math.round(required / MEBIBYTE),
+      minimumFreeSpaceMB: MINIMUM_FREE_BYTES / MEBIBYTE,
+    });
+    throw new Error('STORAGE_FULL');
+  }
+
+  private async hasRoom(required: number, partBytes: () => Promise<number>): Promise<boolean> {
     const freeBytes = async () => (await this.freeBytes()) + (await partBytes());
-    if ((await freeBytes()) >= required) return;
+    if ((await freeBytes()) >= required) return true;
     const sent = await this.sentByPhones();
     const sentBytes = sent.reduce((sum, { size }) => sum + size, 0);
     // Its own beginning would be among what goes.
     await this.make(required - (await this.freeBytes()) - sentBytes);
     await this.takeFromPhones(sent, required - (await freeBytes()));
-    const free = await freeBytes();
-    if (free >= required) return;
-    log.error('Download bloqueado - espaço em disco insuficiente', {
-      freeDiskStorageMB: Math.round(free / MEBIBYTE),
-      requiredSpaceMB: Math.round(required / MEBIBYTE),
-      minimumFreeSpaceMB: MINIMUM_FREE_BYTES / MEBIBYTE,
-    });
-    throw new Error('STORAGE_FULL');
+    return (await freeBytes()) >= required;
   }
 
   /**

@@ -58,6 +58,14 @@ test('of playlists that follow one another closely only the last is played, and 
   expect(played()).toEqual([]);
 });
 
+test('a pushed playlist doesn’t replace the one that a notice told of right after it', async () => {
+  await tv.pair();
+  tv.device.server.answer(/\/api\/media$/, { body: [item('newest')] });
+  tv.server.send(tv.state.tvId, { type: 'medias_updated', data: { medias: [item('older')] } });
+  await tv.command('playlist_sync');
+  expect(played()).toEqual(['newest']);
+});
+
 test('a playlist doesn’t make an unpaired screen count as paired', async () => {
   await tv.command('medias_updated', { medias: [item('a')] });
   await tv.command('medias_updated', { medias: [] });

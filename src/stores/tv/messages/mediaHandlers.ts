@@ -5,6 +5,7 @@ import { readWireField } from '../../../services/auth/authTokenResponse';
 import { getLogger } from '../../../services/logging/getLogger';
 import type { Media } from '../../../services/media/Media';
 import { readMediaFields, toMedia } from '../../../services/media/serverMedia';
+import { getMediaRefreshGate } from '../../../services/playlist/mediaRefreshGate';
 import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
 import type { IncomingMessage } from '../../../services/websocket/socketTypes';
 import { PushedPlaylist } from '../playlist/PushedPlaylist';
@@ -113,9 +114,13 @@ export function createMediaHandlers(store: TVStoreApi): HandlerTable {
         playlistId: data['playlistId'] ?? data['playlist_id'],
         syncId,
       });
-      void guarded(log.warn, 'Falha no refresh disparado por playlist_sync', () =>
-        get().refreshMediasNow('playlist_sync', true),
-      );
+      playlist.playWaiting();
+      void guarded(log.warn, 'Falha no refresh disparado por playlist_sync', async () => {
+        const isAnswerOnItsWay = getMediaRefreshGate().isInFlight();
+        await get().refreshMediasNow('playlist_sync', true);
+        // It is played, but may be older than the notice.
+        if (isAnswerOnItsWay) await get().refreshMediasNow('playlist_sync', true);
+      });
       acknowledge(syncId, { status: 'success' }, 'playlist_sync ACK enviado (notificação → refresh)');
     },
 

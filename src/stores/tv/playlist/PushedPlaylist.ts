@@ -21,6 +21,7 @@ interface MediaChange {
 
 /** Brings into the playlist what the server pushes: whole lists, and changes of single items. */
 export class PushedPlaylist {
+  private waiting: readonly Media[] | null = null;
   private listTimer: Timer | undefined;
   private changes: MediaChange[] = [];
   private changesTimer: Timer | undefined;
@@ -30,8 +31,15 @@ export class PushedPlaylist {
   /** Of lists that follow one another closely only the last is played. */
   playSoon(medias: readonly Media[]): void {
     this.forgetWaiting();
-    // What changes while it waits is newer, and stays.
-    this.listTimer = setTimeout(() => this.start(medias), DEBOUNCE_MS);
+    this.waiting = medias;
+    this.listTimer = setTimeout(() => this.playWaiting(), DEBOUNCE_MS);
+  }
+
+  /** At once, before a newer list is asked for, which it would replace. */
+  playWaiting(): void {
+    if (this.waiting) this.start(this.waiting);
+    // No more than that: what has changed while it waited is newer, and stays.
+    this.waiting = null;
   }
 
   play(medias: readonly Media[], failureText?: string): void {
@@ -75,6 +83,7 @@ export class PushedPlaylist {
   /** A new list knows of everything that came before it. */
   private forgetWaiting(): void {
     clearTimeout(this.listTimer);
+    this.waiting = null;
     clearTimeout(this.changesTimer);
     this.changesTimer = undefined;
     this.changes = [];

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { numberedPlaylist } from '../../../../simulator/service/media/playlists';
+import { numberedPlaylist, type Playlist } from '../../../../simulator/service/media/playlists';
+import { sleep } from '../../../lib/sleep';
 import { Television } from '../testing/Television';
 
 const MINUTE = 60_000;
@@ -97,6 +98,35 @@ test('what the owner changes while a television starts is there when it is conne
   );
   expect(tv.state.medias.map(({ id }) => id)).toEqual(newest.map(({ id }) => id));
 });
+
+test.each([
+  ['a list', (medias: Playlist) => tv.server.sendPlaylist(tv.state.tvId, { medias })],
+  [
+    'a notice',
+    (playlist: Playlist) => {
+      Object.assign(tv.server.screens.find(tv.state.tvId) ?? {}, { playlist });
+      tv.server.send(tv.state.tvId, { type: 'playlist_sync', data: {} });
+    },
+  ],
+])(
+  'what the owner changes while an answer is on its way plays right after it, told by %s',
+  async (_, tell) => {
+    await tv.pair();
+    await tv.pass(MINUTE);
+    tv.device.server.answer(/\/api\/media$/, async () => {
+      const body = tv.server.screens.find(tv.state.tvId)?.playlist;
+      await sleep(10_000);
+      return { body };
+    });
+    void tv.state.refreshMediasNow('test', true);
+    for (const count of [1, 2, 3]) {
+      await tv.pass(3000);
+      tell(numberedPlaylist(count));
+    }
+    await tv.pass(15_000);
+    expect(tv.state.medias).toHaveLength(3);
+  },
+);
 
 test('files that a portal refused all night come as soon as the server answers again', async () => {
   tv.server.conditions.mediaTrouble = '403';

@@ -16,6 +16,8 @@ const log = getLogger('tv-store');
 const REFRESH_PERIOD_MS = 300_000;
 const RETRY = { baseMs: 2_000, maxMs: 16_000 };
 const ATTEMPTS = { usual: 3, afterUpdate: 5 };
+/** An owner who edits on and on must not keep the server busy. */
+const MOST_ANSWERS = 3;
 
 /** Keeps the playlist in step with the server's. */
 export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
@@ -107,7 +109,7 @@ async function refreshPlaylist(store: TVStoreApi): Promise<void> {
   await playStored(store);
 }
 
-async function takeNewest(store: TVStoreApi): Promise<void> {
+async function takeNewest(store: TVStoreApi, answersLeft = MOST_ANSWERS): Promise<void> {
   const { getState: get, setState: set } = store;
   const { _mediaService, _mediaController } = get();
   if (!_mediaService || !_mediaController) {
@@ -120,9 +122,12 @@ async function takeNewest(store: TVStoreApi): Promise<void> {
     return;
   }
   allowDownloads();
+  const { received } = _mediaController;
   const medias = await _mediaService.getMedias();
   // Its owner may have gone while it came.
   if (ownerOf(get()) !== owner) return;
+  // Or have changed the list: what was pushed meanwhile plays, and this answer may be older.
+  if (_mediaController.received !== received && answersLeft > 1) return takeNewest(store, answersLeft - 1);
   await _mediaController.setMedias(medias);
   log.info(`✅ MEDIA_REFRESH: Playlist atualizada da API (${medias.length} mídias)`);
   if (!get()._isRecentOTAReload) return;
