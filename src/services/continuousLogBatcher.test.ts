@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createMemoryDevice, type MemoryDevice } from '../platform/memory';
+import { dice } from '../stores/tv/testing/dice';
 import { ContinuousLogBatcher } from './continuousLogBatcher';
 import { HttpError } from './http/HttpError';
 import { LogBufferService, type LogEntry } from './logBuffer';
@@ -143,17 +144,34 @@ test('a backlog leaves at one batch in about ten seconds, also while new lines c
   expect(messages().slice(0, 400)).toEqual(Array.from({ length: 400 }, (_, i) => `line ${i}`));
 });
 
-test('of the lines of a batch only the one that the server won’t have is lost, and counted', async () => {
-  reply = ({ logs }) => {
-    if (logs.some(({ message }) => message === 'line 17')) throw new HttpError(422, 'Unprocessable', '{}');
+test.each([422, 500])(
+  'of many lines only the one that always gets a %d is lost, and counted',
+  async (status) => {
+    reply = ({ logs }) => {
+      if (logs.some(({ message }) => message === 'line 17')) throw new HttpError(status, 'Error', '{}');
+      return { success: true };
+    };
+    const batcher = await start();
+    writeMany(50);
+    await pass(600_000);
+    const taken = requests.filter(({ body }) => body.logs.every(({ message }) => message !== 'line 17'));
+    expect(taken.flatMap(({ body }) => body.logs)).toHaveLength(49);
+    expect(batcher.droppedCount).toBe(1);
+  },
+);
+
+test('a server that fails over most requests, whatever they hold, costs no line', async () => {
+  const roll = dice(1);
+  reply = () => {
+    if (roll() < 0.7) throw new HttpError(500, 'Internal Server Error', '{}');
     return { success: true };
   };
   const batcher = await start();
-  writeMany(50);
-  await pass(600_000);
-  const taken = requests.filter(({ body }) => body.logs.every(({ message }) => message !== 'line 17'));
-  expect(taken.flatMap(({ body }) => body.logs)).toHaveLength(49);
-  expect(batcher.droppedCount).toBe(1);
+  for (let i = 0; i < 2000; i += 1) {
+    write(`line ${i}`);
+    await pass(10_000);
+  }
+  expect(batcher.droppedCount).toBe(0);
 });
 
 test('a day offline with a busy log stays within its bounds and keeps what matters, and the count is right', async () => {

@@ -11,7 +11,7 @@ import { screen } from './screen';
 import { LogEndpoint } from './telemetry/logs/LogEndpoint';
 import { LogUploadItemSchema, type LogUploadItem } from './telemetry/logs/LogUploadItem';
 import { BatchSender } from './telemetry/uploads/BatchSender';
-import { isRefusedByServer } from './telemetry/uploads/isRefusedByServer';
+import { isRefusedByServer, mayBeRefusal } from './telemetry/uploads/isRefusedByServer';
 
 const LOGGER_NAME = 'log-upload';
 const OWN_TAG = LOGGER_NAME.toUpperCase();
@@ -32,8 +32,11 @@ const WEEK_MS = 604_800_000;
 const BACKLOG_PAUSE_MS = 10_000;
 const JITTER_MS = 250;
 
-/** "later": nothing is wrong with the batch. "refused": our server itself won't have it. */
-type Outcome = 'taken' | 'later' | 'failed' | 'refused';
+/**
+ * "later": nothing is wrong with the batch. "refused": our server itself won't have it. "stumbled": it has failed, perhaps
+ * over this batch.
+ */
+type Outcome = 'taken' | 'later' | 'failed' | 'stumbled' | 'refused';
 
 const log = getLogger(LOGGER_NAME);
 
@@ -136,12 +139,24 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
       return;
     }
     if (outcome !== 'later') this.batchLimit = Math.ceil(batch.length / 2);
-    if (outcome === 'refused' && batch.length === 1 && this.failures >= MAX_RETRIES) {
+    const isSuspect = batch.length === 1 && this.failures >= MAX_RETRIES;
+    if (isSuspect && (outcome === 'refused' || (outcome === 'stumbled' && (await this.isFaulty(batch))))) {
       // One line that the server won't have must not keep back the others for ever.
       await this.remove(batch);
       await this.queue.countExternalDrop(1);
     }
     this.pauseLonger(JITTER_MS);
+  }
+
+  /** Whether the lines after it pass, and it never does. Once alone, that may be the chance of a half-broken server. */
+  private async isFaulty(first: readonly LogUploadItem[]): Promise<boolean> {
+    for (let i = 0; i < MAX_RETRIES; i += 1) {
+      const next = this.queue.takeFront(2).slice(1);
+      if (next.length === 0 || (await this.send(next)) !== 'taken') return false;
+      await this.remove(next);
+      if ((await this.send(first)) !== 'stumbled') return false;
+    }
+    return true;
   }
 
   private async hold(entry: LogEntry): Promise<void> {
@@ -183,7 +198,8 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     } catch (error) {
       const attempt = this.failures + 1;
       log.warn('Falha ao enviar logs — aplicando backoff', { error: errorText(error), attempt });
-      return isRefusedByServer(error) ? 'refused' : 'failed';
+      if (isRefusedByServer(error)) return 'refused';
+      return mayBeRefusal(error) ? 'stumbled' : 'failed';
     }
   }
 

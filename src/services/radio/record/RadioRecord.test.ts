@@ -25,7 +25,11 @@ afterEach(() => void vi.useRealTimers());
 const playing = () => uptimeMs() / SECOND;
 
 function start(device = createMemoryDevice()) {
-  const server = { taken: [] as RadioMetricsDelta[], refuses: (_delta: RadioMetricsDelta) => false };
+  const server = {
+    taken: [] as RadioMetricsDelta[],
+    refuses: (_delta: RadioMetricsDelta) => false,
+    failure: 'Request aborted',
+  };
   const plays: MediaMetricEvent[] = [];
   const troubles: HealthEvent[] = [];
   const record = new RadioRecord(
@@ -33,7 +37,7 @@ function start(device = createMemoryDevice()) {
     { enqueue: (event) => plays.push(event) },
     { enqueue: (event) => troubles.push(event) },
     async (delta) => {
-      if (server.refuses(delta)) throw new Error('offline');
+      if (server.refuses(delta)) throw new Error(server.failure);
       server.taken.push(delta);
     },
   );
@@ -170,4 +174,44 @@ test('the server gets the counts under its own names, and only from a screen wit
 test('a day is that of the given time zone', () => {
   expect(localDay(Date.UTC(2026, 0, 6, 2, 30), 'America/Sao_Paulo')).toBe('2026-01-05');
   expect(localDay(Date.UTC(2026, 0, 6, 2, 30), 'UTC')).toBe('2026-01-06');
+});
+
+test('hours in which the server takes the counts, and confirms them too late, don’t multiply them by a hundred', async () => {
+  const { record, server } = start();
+  record.begin(playing);
+  record.setAudioOnAir('a');
+  server.refuses = (delta) => {
+    server.taken.push(delta);
+    return true;
+  };
+  await vi.advanceTimersByTimeAsync(8 * 60 * MINUTE);
+  server.refuses = () => false;
+  await vi.advanceTimersByTimeAsync(2 * 60 * MINUTE);
+  const told = server.taken.reduce((sum, { onAirSec }) => sum + onAirSec, 0);
+  expect(told / 36_000).toBeLessThan(6);
+});
+
+test('nor does a power cut then cost more than some minutes of them', async () => {
+  const { device, record, server } = start();
+  record.begin(playing);
+  record.setAudioOnAir('a');
+  server.refuses = () => true;
+  await vi.advanceTimersByTimeAsync(3 * 60 * MINUTE);
+
+  const next = start(device.restart());
+  await next.record.load();
+  await next.record.flush();
+  const told = next.server.taken.reduce((sum, { onAirSec }) => sum + onAirSec, 0);
+  expect(told).toBeGreaterThan(10_800 - 720);
+});
+
+test('after a night without a network the counts arrive within minutes', async () => {
+  const { record, server } = start();
+  record.begin(playing);
+  server.failure = 'Network request failed';
+  server.refuses = () => true;
+  await vi.advanceTimersByTimeAsync(8 * 60 * MINUTE);
+  server.refuses = () => false;
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(server.taken).not.toEqual([]);
 });

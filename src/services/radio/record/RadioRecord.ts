@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 
+import { errorText } from '../../../lib/errorText';
 import { guarded } from '../../../lib/guarded';
 import { HeldManager } from '../../../lib/HeldManager';
 import { inTime } from '../../../lib/inTime';
@@ -23,6 +24,12 @@ const log = getLogger('radio-player');
 const UNSENT_KEY = ACCOUNT_KEYS.RADIO_UNSENT_COUNTS;
 const TICK_MS = 15_000;
 const TICKS_PER_FLUSH = 8;
+/**
+ * The server adds up what it gets, and may have taken what it didn't confirm in time: so that comes again ever more seldom,
+ * in the end once an hour.
+ */
+const MOST_SKIPPED = 31;
+const NEVER_ARRIVED = /network request failed/i;
 /** What a power cut may cost of the counts while the server doesn't take them. */
 const SAVE_WITHIN_MS = 600_000;
 /** A restart doesn't wait longer for the server. */
@@ -44,6 +51,9 @@ export class RadioRecord {
   private position = () => 0;
   private measuredTo = 0;
   private ticks = 0;
+  /** So many regular flushes are left out after the last one, and so many of these are still to come. */
+  private skipped = 0;
+  private toSkip = 0;
   private timer: ReturnType<typeof setInterval> | undefined;
   private readonly flight = new SingleFlight<void>();
   private readonly writes: GatheredWrites;
@@ -105,13 +115,21 @@ export class RadioRecord {
       this.sending = counts.deltas();
       // The account may go meanwhile, and the next one must not get its days.
       const isMine = () => counts === this.counts;
+      let isDoubtful = false;
       await flushRadioMetrics(counts, async (delta) => {
         if (!isMine()) throw new Error('conta removida');
-        await this.post(delta);
+        try {
+          await this.post(delta);
+        } catch (error) {
+          isDoubtful ||= !NEVER_ARRIVED.test(errorText(error));
+          throw error;
+        }
       });
+      this.skipped = isDoubtful ? Math.min(2 * this.skipped + 1, MOST_SKIPPED) : 0;
+      this.toSkip = this.skipped;
       if (!isMine()) return;
       this.sending = [];
-      if (counts.hasPending) this.writes.writeSoon(this.takeUnsent, SAVE_WITHIN_MS);
+      if (counts.hasPending) this.saveLater();
       else if (this.isSaved) void this.save();
     });
   }
@@ -147,7 +165,10 @@ export class RadioRecord {
   private tick(): void {
     this.measure();
     this.ticks += 1;
-    if (this.ticks % TICKS_PER_FLUSH === 0) void this.flush();
+    if (this.ticks % TICKS_PER_FLUSH !== 0) return;
+    if (this.toSkip === 0) return void this.flush();
+    this.toSkip -= 1;
+    this.saveLater();
   }
 
   private measure(): void {
@@ -155,6 +176,10 @@ export class RadioRecord {
     // One that stands still is heard by nobody.
     this.counts.tick(this.onAir !== null, this.onAir, Math.max(0, position - this.measuredTo));
     this.measuredTo = position;
+  }
+
+  private saveLater(): void {
+    this.writes.writeSoon(this.takeUnsent, SAVE_WITHIN_MS);
   }
 
   private save(): Promise<void> {

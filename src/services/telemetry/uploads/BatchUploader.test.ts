@@ -85,6 +85,18 @@ test('what has waited for most of its time leaves with the next event, and the d
   expect(device.storage.entries.get('@quenvaris:metrics_batch_queue')).toContain('"items":[]');
 });
 
+test('a power cut right after the server has taken a batch has nothing sent twice', async () => {
+  const uploader = metrics();
+  uploader.enqueue(played('a'));
+  await vi.advanceTimersByTimeAsync(5000);
+  await uploader.forceFlush();
+  await vi.advanceTimersByTimeAsync(1);
+  device = device.restart();
+  await metrics().initialize();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sizes()).toEqual([1]);
+});
+
 test('tries again with growing pauses, for as long as it takes', async () => {
   reply = fail(new Error('network request failed'));
   vi.spyOn(Math, 'random').mockReturnValueOnce(0.123).mockReturnValueOnce(0.5).mockReturnValue(0.9);
@@ -153,32 +165,57 @@ test.each(REFUSALS)(
   },
 );
 
-test.each(REFUSALS)('events that the server always refuses with %s go, and no others', async (_, refusal) => {
+test.each(REFUSALS)(
+  'what the server always refuses with %s keeps back no other, and goes after a week',
+  async (_, refusal) => {
+    taken = [];
+    const refused = ['m0', 'm1', 'm70', 'm149'];
+    reply = takeAllBut(refused, refusal);
+    const uploader = metrics();
+    for (const id of ids(150)) uploader.enqueue(played(id));
+    await vi.advanceTimersByTimeAsync(1_800_000);
+    const others = ids(150).filter((id) => !refused.includes(id));
+    expect(taken.sort()).toEqual(others.sort());
+
+    vi.setSystemTime(START + 8 * DAY_MS);
+    // With no other event beside it, nobody knows whose fault it is.
+    for (let i = 0; i < 5; i += 1) {
+      uploader.enqueue(played('new'));
+      await vi.advanceTimersByTimeAsync(360_000);
+    }
+    requests = [];
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(requests).toEqual([]);
+  },
+);
+
+test('hours in which the server fails over most media keep back no other, and cost none of their events', async () => {
   taken = [];
-  const refused = ['m0', 'm1', 'm70', 'm149'];
-  reply = takeAllBut(refused, refusal);
+  const refusal = vi.fn(fail(new HttpError(500, 'Internal Server Error', '{"error":"no such media"}')));
+  reply = takeAllBut(['m0', 'm1'], refusal);
   const uploader = metrics();
-  for (const id of ids(150)) uploader.enqueue(played(id));
-  await vi.advanceTimersByTimeAsync(1_800_000);
-  expect(taken.sort()).toEqual(
-    ids(150)
-      .filter((id) => !refused.includes(id))
-      .sort(),
-  );
-  // With no other event beside it, nobody knows whose fault it is.
-  for (let i = 0; i < 5; i += 1) uploader.enqueue(played('new'));
-  await vi.advanceTimersByTimeAsync(120_000);
-  requests = [];
-  await vi.advanceTimersByTimeAsync(600_000);
-  expect(requests).toEqual([]);
+  const shown = Array.from({ length: 3 * 360 }, (_, i) => `m${i % 3}`);
+  for (const id of shown) {
+    uploader.enqueue(played(id));
+    await vi.advanceTimersByTimeAsync(20_000);
+  }
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(taken).toEqual(shown.filter((id) => id === 'm2'));
+  expect(refusal.mock.calls.length).toBeLessThan(100);
+  reply = takeAllBut([], refusal);
+  await vi.advanceTimersByTimeAsync(360_000);
+  expect(taken.sort()).toEqual(shown.sort());
 });
 
-test('a service of which one machine in two refuses everything costs no event', async () => {
+test.each([
+  [404, 0.5],
+  [500, 0.8],
+])('a service that answers %d to a share of %d of all requests costs no event', async (status, share) => {
   taken = [];
   const roll = dice(1);
-  const refusal = fail(new HttpError(404, 'Not Found', '{"error":"no route"}'));
+  const refusal = fail(new HttpError(status, 'Error', '{"error":"no route"}'));
   const take = takeAllBut([], refusal);
-  reply = () => (roll() < 0.5 ? refusal() : take());
+  reply = () => (roll() < share ? refusal() : take());
   const uploader = metrics();
   for (const id of ids(500)) {
     uploader.enqueue(played(id));

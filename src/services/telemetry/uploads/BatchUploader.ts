@@ -2,13 +2,15 @@ import * as v from 'valibot';
 
 import { errorText } from '../../../lib/errorText';
 import { asRecord, isRecord } from '../../../lib/records';
+import { Stopwatch } from '../../../lib/Stopwatch';
 import { device, type KeyValueStore } from '../../../platform';
 import { httpService, type HttpService } from '../../http/httpService';
 import { getLogger, type TaggedLogger } from '../../logging/getLogger';
 import { PersistentQueueCore } from '../../queue/PersistentQueueCore';
+import { isWithinAge } from '../../queue/storedQueue';
 import { screen, type Screen } from '../../screen';
 import { BatchSender } from './BatchSender';
-import { isRefusedByServer } from './isRefusedByServer';
+import { mayBeRefusal } from './isRefusedByServer';
 import type { UploaderTraits } from './uploaderTraits';
 
 interface Queued<Event> {
@@ -27,15 +29,19 @@ export type UploaderSurroundings = [
   http?: Pick<HttpService, 'postJson'>,
 ];
 
-const REFUSALS_TO_DROP = 5;
+/** What was refused while others passed isn't sent with each of them. */
+const REFUSED_PAUSE_MS = 300_000;
+/** By then a fault of the server that concerns some events only is mended, and they are paid for. */
+const REFUSED_TTL_MS = 604_800_000;
 
 /**
  * Carries small events to the server in batches. What the server hasn't confirmed stays queued, over restarts and days
  * without a network.
  */
 export class BatchUploader<Event extends object> extends BatchSender<Queued<Event>> {
-  /** The event that was refused last, though others passed. */
-  private refused = { id: '', times: 0 };
+  /** Media, or types of events, of which one was refused on its own, and none taken since. */
+  private readonly refused = new Set<unknown>();
+  private readonly sinceRefusal = new Stopwatch();
   private readonly log: TaggedLogger;
   private readonly owner: Owner;
   private readonly http: Pick<HttpService, 'postJson'>;
@@ -53,6 +59,8 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
           maxSize: maxBuffer,
           ...(maxTotalBytes !== undefined && { maxTotalBytes }),
           ttlMs,
+          // Written together with the newest event, and before a power cut could have it sent a second time.
+          removalDelayMs: 0,
           loggerName,
         },
         storage,
@@ -94,7 +102,8 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
       if (texts.noToken) this.log.warn(texts.noToken);
       return this.pauseLonger(jitterMs);
     }
-    const batch = this.queue.takeFront(this.batchLimit);
+    const batch = this.nextBatch();
+    if (batch.length === 0) return this.scheduleTimer();
     const failure = await this.send(batch);
     if (!failure) {
       this.noteSuccess();
@@ -102,8 +111,8 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
       return;
     }
     this.log.warn(texts.failed, { error: failure.text, attempt: this.failures + 1 });
-    if (failure.isRefusal) await this.narrow(batch);
     this.pauseLonger(jitterMs);
+    if (failure.isRefusal) await this.narrow(batch);
   }
 
   /** Removes by id what was confirmed: the queue may have changed meanwhile. */
@@ -118,34 +127,42 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
         return { text, isRefusal: isRecord(reply) && success === false };
       }
       const confirmed = new Set(batch.map(({ id }) => id));
+      for (const item of batch) if (this.refused.delete(this.kindOf(item))) this.sinceRefusal.reset();
       await this.queue.removeWhere(({ id }) => confirmed.has(id));
       this.log.debug('flushed', { sent: batch.length, serverQueued: queued, totalField: total });
       return null;
     } catch (error) {
-      return { text: errorText(error), isRefusal: isRefusedByServer(error) };
+      return { text: errorText(error), isRefusal: mayBeRefusal(error) };
     }
   }
 
+  /** What was refused goes last, one by one and in any order: so nothing waits for what the server won't have. */
+  private nextBatch(): Queued<Event>[] {
+    const { items } = this.queue;
+    const others = items.filter((item) => !this.refused.has(this.kindOf(item)));
+    if (others.length > 0) return others.slice(0, this.batchLimit);
+    if (this.failures < 2 && this.sinceRefusal.isWithin(REFUSED_PAUSE_MS)) return [];
+    const position = Math.floor(Math.random() * items.length);
+    return items.slice(position, position + 1);
+  }
+
   /**
-   * One event that the server won't have must not keep back the others for ever. But a refusal may be the server's own
-   * fault, or that of one of its machines: an event goes only when others have passed each time before it was refused.
+   * Finds the event that the server won't have. But a refusal may be the server's own fault, or that of one of its
+   * machines: an event goes only when it has waited for long, and others have passed right before it.
    */
-  private async narrow(refused: readonly Queued<Event>[]): Promise<void> {
-    this.batchLimit = Math.ceil(refused.length / 2);
-    if (refused.length > 1) return;
-    for (;;) {
-      const [suspect, ...others] = this.queue.items;
-      // Any of them: those beside it may be about the same media.
-      const other = others[Math.floor(Math.random() * others.length)];
-      if (!suspect || !other || (await this.send([other]))) return;
-      if (!(await this.send([suspect]))?.isRefusal) return;
-      const { id } = suspect;
-      const times = 1 + (this.refused.id === id ? this.refused.times : 0);
-      this.refused = { id, times };
-      if (times < REFUSALS_TO_DROP) continue;
-      this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
-      await this.queue.removeWhere((item) => item.id === id);
-      return;
-    }
+  private async narrow(batch: readonly Queued<Event>[]): Promise<void> {
+    this.batchLimit = Math.ceil(batch.length / 2);
+    const [suspect] = batch;
+    if (!suspect || batch.length > 1) return;
+    this.refused.add(this.kindOf(suspect));
+    if (this.failures > 1) return;
+    this.sinceRefusal.start();
+    if (isWithinAge(suspect, REFUSED_TTL_MS)) return;
+    this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
+    await this.queue.removeWhere(({ id }) => id === suspect.id);
+  }
+
+  private kindOf({ event }: Queued<Event>): unknown {
+    return event[this.traits.requiredField];
   }
 }

@@ -9,3 +9,7 @@ export function isRefusedByServer(error: unknown): boolean {
   const { status } = error;
   return status >= 400 && status < 500 && !OTHER_REASONS.includes(status);
 }
+
+/** The server also fails over a single thing that it can't store, as what tells of a media that has been deleted. */
+export const mayBeRefusal = (error: unknown): boolean =>
+  isRefusedByServer(error) || (error instanceof HttpError && error.isFromApi && error.status === 500);
