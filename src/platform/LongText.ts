@@ -13,7 +13,7 @@ const IN_PIECES = /^pieces:(\d+)$/;
  */
 export class LongText {
   constructor(
-    private readonly key: string,
+    readonly key: string,
     private readonly storage: KeyValueStore,
   ) {}
 

@@ -108,7 +108,7 @@ export const useOrientationStore = create<OrientationStore>()((set, get) => ({
   async changeOrientation(target) {
     const { phase, currentOrientation, isLocked, sendOrientationStatus } = get();
     if (screen.isShuttingDown) return { success: false, error: 'App shutting down for OTA reload' };
-    if (phase === 'loading' || phase === 'changing') {
+    if (phase === 'changing') {
       return { success: false, error: 'Orientation change already in progress' };
     }
     if (target === currentOrientation && isLocked) {

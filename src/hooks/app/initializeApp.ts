@@ -8,7 +8,7 @@ import { collectDeviceInfoForBackend } from '../../services/device/deviceInfo';
 import { tvIdentityManager } from '../../services/identity/tvIdentityManager';
 import { getLogger } from '../../services/logging/getLogger';
 import { initLogContext } from '../../services/logging/logContext';
-import { listLocalMedia } from '../../services/localUpload/mediaPersister';
+import { hasLocalMedia } from '../../services/localUpload/mediaPersister';
 import { batchStorageService } from '../../services/persistence/BatchStorageService';
 import { persistenceService } from '../../services/persistenceService';
 import { openingPicture } from '../../services/player/OpeningPicture';
@@ -124,15 +124,15 @@ async function chooseMode(): Promise<void> {
   const isNew = !useTVStore.getState().authenticated && (await tvIdentityManager.peek()) === null;
   await useLocalModeStore.getState().hydrate();
   if (useLocalModeStore.getState().mode !== 'unset') return;
-  if (await hasOnlyLocalMedia()) void useLocalModeStore.getState().setMode('local');
-  else if (isNew) void useLocalModeStore.getState().openChoice();
-  else void useLocalModeStore.getState().setMode('account');
-}
-
-/** What was chosen is lost with the key-value store, which some televisions delete when they can't open it at once. */
-async function hasOnlyLocalMedia(): Promise<boolean> {
+  // What was chosen is lost with the key-value store, which some televisions delete when they can't open it at once.
   const { kind } = await persistenceService.readAuthData();
-  return kind === 'empty' && (await listLocalMedia()).length > 0;
+  const hasMedia = await hasLocalMedia();
+  if (kind === 'empty' && hasMedia) void useLocalModeStore.getState().setMode('local');
+  else if (isNew) void useLocalModeStore.getState().openChoice();
+  else if (kind !== 'unreadable' && hasMedia !== undefined)
+    void useLocalModeStore.getState().setMode('account');
+  // Not for good: all of the disk may tell the next start that the screen is its shop's own.
+  else useLocalModeStore.setState({ mode: 'account' });
 }
 
 /** Each on its own: the screen needs whatever of it works. */

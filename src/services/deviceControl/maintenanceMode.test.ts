@@ -69,3 +69,26 @@ test.each([10, -10])('a window keeps its length when the date is set by %i days'
   await vi.advanceTimersByTimeAsync(29 * MINUTE);
   expect(mode.isActive()).toBe(false);
 });
+
+test.each(['ended', 'opened'])(
+  'a window that is %s while the disk is busy counts for more than what it tells late',
+  async (what) => {
+    const { storage } = createMemoryDevice();
+    new MaintenanceMode(storage).enter({ durationMs: 50 * MINUTE });
+    await vi.advanceTimersByTimeAsync(0);
+    storage.fail('get');
+    storage.fail('set', { times: 1 });
+    const mode = new MaintenanceMode(storage);
+    void mode.hydrate();
+    await vi.advanceTimersByTimeAsync(1000);
+    if (what === 'ended') mode.exit();
+    else mode.enter({ durationMs: 20 * MINUTE });
+    storage.heal();
+    await vi.advanceTimersByTimeAsync(2 * MINUTE);
+    const expectedMs = what === 'ended' ? 0 : 18 * MINUTE;
+    expect(mode.remainingMs()).toBe(expectedMs);
+    const reloaded = new MaintenanceMode(storage);
+    await reloaded.hydrate();
+    expect(reloaded.remainingMs()).toBe(expectedMs);
+  },
+);

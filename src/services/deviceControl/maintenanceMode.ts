@@ -3,17 +3,19 @@
  * by itself, whatever happens, and survives a reload of the logic.
  */
 import { errorText } from '../../lib/errorText';
-import { guarded, guardedSync } from '../../lib/guarded';
+import { guardedSync } from '../../lib/guarded';
 import { Listeners } from '../../lib/Listeners';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { device, type KeyValueStore, type SteadyTimers } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
+import { StoredFact, textUnder } from '../persistence/StoredFact';
 import { ACCOUNT_KEYS } from '../persistence/storedKeys';
 import {
   DEFAULT_MAINTENANCE_WINDOW_MS,
   MAX_MAINTENANCE_WINDOW_MS,
   MaintenancePersistedSchema,
+  type MaintenancePersisted,
   type MaintenanceSource,
 } from './maintenanceSchemas';
 
@@ -21,7 +23,6 @@ export * from './maintenanceSchemas';
 
 const log = getLogger('maintenance-mode');
 
-const STORAGE_KEY = ACCOUNT_KEYS.MAINTENANCE_MODE;
 /** How soon a date that somebody sets is noticed, and by how much it must differ to have been set. */
 const DATE_CHECK_MS = 1_000;
 
@@ -52,10 +53,20 @@ export class MaintenanceMode {
     log.error('Observer de manutenção lançou — isolado', { error: errorText(error) }),
   );
 
+  private readonly stored: StoredFact<MaintenancePersisted>;
+  /** The disk may tell of a window later than the server tells of its end. */
+  private isHydrating = false;
+
   constructor(
-    private readonly storage: KeyValueStore = device.storage,
+    storage: KeyValueStore = device.storage,
     private readonly timers: SteadyTimers = device.timers,
-  ) {}
+  ) {
+    this.stored = new StoredFact(textUnder(ACCOUNT_KEYS.MAINTENANCE_MODE, storage), {
+      parse: (text) => safeJsonParse(text, null, MaintenancePersistedSchema),
+      onUnread: (context) => log.warn('hydrateMaintenanceMode falhou (ignorado)', context),
+      onUnwritten: (context) => log.warn('persist de manutenção falhou (ignorado)', context),
+    });
+  }
 
   /** Opens, lengthens or relabels the window; its end only ever moves later. */
   readonly enter = ({ durationMs = DEFAULT_MAINTENANCE_WINDOW_MS, ...label }: EnterOptions = {}): void => {
@@ -87,7 +98,7 @@ export class MaintenanceMode {
   };
 
   readonly exit = (reason = 'manual_exit'): void => {
-    if (this.window.until === 0) return;
+    if (this.window.until === 0 && !this.isHydrating) return;
     log.info('Modo manutenção encerrado explicitamente', { reason, previousSource: this.window.source });
     this.close();
   };
@@ -118,31 +129,28 @@ export class MaintenanceMode {
 
   readonly subscribeToChange = (listener: () => void): (() => void) => this.observers.add(() => listener());
 
-  /** Takes up a window that was open when the logic was reloaded. */
+  /** Takes up a window that was open when the logic was reloaded. Completes when the disk answers. Never rejects. */
   readonly hydrate = async (): Promise<void> => {
-    await guarded(log.warn, 'hydrateMaintenanceMode falhou (ignorado)', async () => {
-      const text = await this.storage.get(STORAGE_KEY);
-      if (text === null) return;
-      const stored = safeJsonParse(text, null, MaintenancePersistedSchema);
-      const remainingMs = (stored?.until ?? 0) - Date.now();
-      // Longer than any window: the date was set back while nobody watched, and the shell would stay open.
-      if (!stored || remainingMs <= 0 || remainingMs > MAX_MAINTENANCE_WINDOW_MS) {
-        await this.storage.remove(STORAGE_KEY);
-        return;
-      }
-      this.endsAt = uptimeMs() + remainingMs;
-      this.window = {
-        until: stored.until,
-        reason: stored.reason ?? 'restored_after_reload',
-        source: stored.source ?? 'manual',
-      };
-      log.info('Manutenção restaurada após reload', {
-        remainingMs,
-        source: this.window.source,
-      });
-      this.watch();
-      this.observers.tell(this.state());
-    });
+    this.isHydrating = true;
+    const stored = await this.stored.read();
+    this.isHydrating = false;
+    // One that was opened meanwhile is what is stored by now.
+    if (!stored || this.window.until !== 0) return;
+    const remainingMs = stored.until - Date.now();
+    // Longer than any window: the date was set back while nobody watched, and the shell would stay open.
+    if (remainingMs <= 0 || remainingMs > MAX_MAINTENANCE_WINDOW_MS) {
+      await this.stored.set(null);
+      return;
+    }
+    this.endsAt = uptimeMs() + remainingMs;
+    this.window = {
+      until: stored.until,
+      reason: stored.reason ?? 'restored_after_reload',
+      source: stored.source ?? 'manual',
+    };
+    log.info('Manutenção restaurada após reload', { remainingMs, source: this.window.source });
+    this.watch();
+    this.observers.tell(this.state());
   };
 
   private close(): void {
@@ -153,11 +161,7 @@ export class MaintenanceMode {
 
   private changed(): void {
     this.watch();
-    void guarded(log.warn, 'persist de manutenção falhou (ignorado)', () =>
-      this.isActive()
-        ? this.storage.set(STORAGE_KEY, JSON.stringify(this.window))
-        : this.storage.remove(STORAGE_KEY),
-    );
+    void this.stored.set(this.isActive() ? this.window : null);
     this.observers.tell(this.state());
   }
 

@@ -21,3 +21,4 @@ export const MaintenancePersistedSchema = v.object({
   reason: v.nullish(v.string()),
   source: v.nullish(v.picklist(MAINTENANCE_SOURCES)),
 });
+export type MaintenancePersisted = v.InferOutput<typeof MaintenancePersistedSchema>;

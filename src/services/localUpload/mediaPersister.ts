@@ -40,9 +40,7 @@ export const ensureMediaDir = (): Promise<void> => files.makeDirectory(LOCAL_MED
 
 /** Newest first. */
 export async function listLocalMedia(): Promise<LocalMediaEntry[]> {
-  const names = await guarded(log.error, 'Falha ao listar mídias locais', namesInFolder);
-  return (names ?? [])
-    .filter((name) => !name.endsWith(UNFINISHED))
+  return ((await completeNames()) ?? [])
     .map((fileName) => ({
       fileName,
       uri: LOCAL_MEDIA_DIR + fileName,
@@ -51,6 +49,12 @@ export async function listLocalMedia(): Promise<LocalMediaEntry[]> {
     }))
     .sort((one, other) => other.createdAt - one.createdAt);
 }
+
+/** Undefined when the disk doesn't answer. */
+export const hasLocalMedia = async (): Promise<boolean | undefined> => {
+  const names = await completeNames();
+  return names && names.length > 0;
+};
 
 /** Takes the received file over, or deletes it: nobody else looks after up to 500 MB. */
 export async function persistUploadedMedia(upload: UploadReceivedEvent): Promise<PersistUploadResult> {
@@ -88,6 +92,11 @@ export async function deleteUnfinishedMedia(): Promise<void> {
     for (const name of unfinished) await files.delete(LOCAL_MEDIA_DIR + name);
   });
 }
+
+const completeNames = (): Promise<string[] | undefined> =>
+  guarded(log.error, 'Falha ao listar mídias locais', async () =>
+    (await namesInFolder()).filter((name) => !name.endsWith(UNFINISHED)),
+  );
 
 async function namesInFolder(): Promise<string[]> {
   const folder = await files.info(LOCAL_MEDIA_DIR);

@@ -49,11 +49,13 @@ test.each([
 ])('what is $name while the disk is busy counts for more than its late answer', async ({ step, value }) => {
   await start().set(1);
   device.storage.fail('get');
+  device.files.fail('readText');
   const fact = start();
   const reading = fact.read();
   await vi.advanceTimersByTimeAsync(0);
   void step(fact);
   device.storage.heal();
+  device.files.heal();
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(await reading).toBe(value);
   expect(await start().read()).toBe(value);
@@ -71,6 +73,13 @@ test('a disk that doesn’t answer is asked once a minute, however many wait for
   device.storage.heal();
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
   expect(await Promise.all(answers)).toEqual(answers.map(() => 1));
+});
+
+test('an answer has what was changed while everybody waited for it', async () => {
+  await start().set(1);
+  const fact = start();
+  void fact.change((old) => (old ?? 0) + 10);
+  expect(await Promise.all([fact.read(), fact.readNow()])).toEqual([11, 11]);
 });
 
 test('nothing is written after a removal', async () => {

@@ -3,15 +3,19 @@ import { InTurn } from '../../lib/InTurn';
 import { keepTrying } from '../../lib/keepTrying';
 import { SingleFlight } from '../../lib/SingleFlight';
 import { device, type KeyValueStore } from '../../platform';
+import { isOfAccount } from './storedKeys';
 
 /** Where one text lies: under a key, in pieces, or in a file. Any call may reject. */
 export interface StoredText {
+  /** Under which the key-value store has it. */
+  readonly key?: string;
   read(): Promise<string | null>;
   write(text: string): Promise<void>;
   remove(): Promise<void>;
 }
 
 export const textUnder = (key: string, storage: KeyValueStore = device.storage): StoredText => ({
+  key,
   read: () => storage.get(key),
   write: (text) => storage.set(key, text),
   remove: () => storage.remove(key),
@@ -26,6 +30,14 @@ interface Traits<T> {
   /** For the day when the key-value store is gone: some televisions delete one that they can't open at once. */
   copy?: StoredFact<T>;
 }
+
+/** The account's, by their keys. */
+const ofAccount = new Map<string, { set(value: null): Promise<boolean> }>();
+
+/** The removal's sweep of the disk would leave what is still to be written. Never rejects. */
+export const forgetStoredFacts = async (): Promise<void> => {
+  await Promise.all([...ofAccount.values()].map((fact) => fact.set(null)));
+};
 
 const AGAIN = { baseMs: 5_000, maxMs: 60_000 };
 
@@ -46,16 +58,24 @@ export class StoredFact<T> {
   constructor(
     private readonly place: StoredText,
     private readonly traits: Traits<T>,
-  ) {}
+  ) {
+    const { key } = place;
+    if (key !== undefined && isOfAccount(key)) ofAccount.set(key, this);
+  }
 
   /** What holds by the time of the answer. Asks until the disk gives one, which a start must not wait for. Never rejects. */
   async read(): Promise<T | null> {
-    return this.changed((await this.find()) ?? null);
+    const { newestSet } = this;
+    const value = (await this.find()) ?? null;
+    // A change that was asked for before has waited for the same answer.
+    return newestSet === this.newestSet ? this.changed(value) : this.read();
   }
 
   /** The same, but undefined when the disk fails. `read` can tell it later. */
   async readNow(): Promise<T | null | undefined> {
+    const { newestSet } = this;
     const value = await this.find(1);
+    if (newestSet !== this.newestSet) return this.readNow();
     return value === undefined ? undefined : this.changed(value);
   }
 
@@ -124,7 +144,9 @@ export class StoredFact<T> {
       return lost === undefined ? null : { value: lost };
     } catch (error) {
       onUnread({ error: errorText(error) });
-      return null;
+      // The place may refuse for hours.
+      const copied = await copy?.readNow();
+      return copied ? { value: copied } : null;
     }
   }
 

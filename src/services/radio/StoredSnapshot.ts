@@ -1,7 +1,7 @@
 import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
-import { StoredFact, textUnder } from '../persistence/StoredFact';
+import { StoredFact, type StoredText, textUnder } from '../persistence/StoredFact';
 import { type RadioSnapshot, snapshotSchema } from './programme';
 
 const log = getLogger('radio-store');
@@ -12,8 +12,16 @@ export const NO_PROGRAMME: RadioSnapshot = { version: null, config: null, audios
 export type StoredSnapshot = StoredFact<RadioSnapshot>;
 
 export const storedSnapshot = (key: string, storage: KeyValueStore = device.storage): StoredSnapshot =>
-  new StoredFact<RadioSnapshot>(textUnder(key, storage), {
+  snapshotIn(key, textUnder(key, storage));
+
+/** With a copy: the server tells its programme once, and a television that has lost its store would stay silent. */
+export const copiedSnapshot = (key: string, copy: StoredText): StoredSnapshot =>
+  snapshotIn(key, textUnder(key), snapshotIn(key, copy));
+
+const snapshotIn = (key: string, place: StoredText, copy?: StoredSnapshot): StoredSnapshot =>
+  new StoredFact<RadioSnapshot>(place, {
     parse: (text) => safeJsonParse(text, null, snapshotSchema),
     onUnread: (context) => log.warn('falha ao carregar radio state', { key, ...context }),
     onUnwritten: (context) => log.warn('falha ao persistir radio state', { key, ...context }),
+    ...(copy && { copy }),
   });

@@ -3,8 +3,9 @@ import { subscribeWithSelector } from 'zustand/middleware';
 
 import { getLogger } from '../logging/getLogger';
 import { ACCOUNT_KEYS } from '../persistence/storedKeys';
+import { TextFile } from '../persistence/TextFile';
 import type { RadioConfig, RadioIndexEntry, RadioSnapshot } from './programme';
-import { NO_PROGRAMME, storedSnapshot } from './StoredSnapshot';
+import { copiedSnapshot, NO_PROGRAMME } from './StoredSnapshot';
 
 const log = getLogger('radio-store');
 
@@ -24,7 +25,9 @@ export interface RadioStore extends RadioSnapshot {
 }
 
 /** The programme that the radio plays. */
-export const createRadioStore = (stored = storedSnapshot(ACCOUNT_KEYS.RADIO_STATE)) =>
+export const createRadioStore = (
+  stored = copiedSnapshot(ACCOUNT_KEYS.RADIO_STATE, new TextFile('quenvaris-radio.json')),
+) =>
   create<RadioStore>()(
     subscribeWithSelector((set, get) => {
       /** Also of a programme that the disk hasn't told yet. */

@@ -34,6 +34,16 @@ async function restartWithBusyDisk(): Promise<void> {
   await tv.restart(() => tv.device.storage.fail('get', { only: FACTS }));
 }
 
+function answerLate(keys: RegExp): void {
+  const { storage } = tv.device;
+  const get = storage.get.bind(storage);
+  vi.spyOn(storage, 'get').mockImplementation(async (key) => {
+    const text = await get(key);
+    if (keys.test(key)) await sleep(15_000);
+    return text;
+  });
+}
+
 test('a screen that shows prices, or nothing at all, does so again when its disk answers', async () => {
   setMode('price_table');
   await tv.pass(MINUTE);
@@ -55,6 +65,21 @@ test('a screen that shows prices, or nothing at all, does so again when its disk
   expect(tv.text).toContain('TV Bloqueada');
 });
 
+test('a store that refuses for hours costs a screen neither its prices nor its orientation', async () => {
+  setMode('price_table');
+  order('orientation_change_request', { orientation: 'portrait' });
+  await tv.pass(MINUTE);
+  await tv.restart(() => tv.device.storage.fail('get'));
+  await tv.pass(MINUTE);
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+  expect(tv.heard('orientation_status').at(-1)).toMatchObject({ data: { current_orientation: 'portrait' } });
+  tv.device.storage.heal();
+  await tv.pass(5 * MINUTE);
+  tv.loseNetwork();
+  await tv.restart();
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+});
+
 test('what the dashboard orders while the disk is busy isn’t taken back by it', async () => {
   setMode('price_table');
   order('screen_lock_request');
@@ -68,6 +93,21 @@ test('what the dashboard orders while the disk is busy isn’t taken back by it'
   expect(tv.state).toMatchObject({ configMode: 'playlist', isScreenLocked: false });
   await tv.restart();
   expect(tv.state).toMatchObject({ configMode: 'playlist', isScreenLocked: false });
+});
+
+test('an orientation that is ordered while the disk still reads the old one holds', async () => {
+  order('orientation_change_request', { orientation: 'portrait' });
+  await tv.pass(MINUTE);
+  await tv.restart(() => answerLate(/orientation_preferences/));
+  order('orientation_change_request', { orientation: 'landscape_inverted' });
+  await tv.pass(2 * MINUTE);
+  expect(tv.heard('orientation_change_response').at(-1)).toMatchObject({
+    data: { success: true, current_info: { current_orientation: 'landscape_inverted' } },
+  });
+  tv.loseNetwork();
+  await tv.restart();
+  const { useOrientationStore } = await import('../orientationStore');
+  expect(useOrientationStore.getState().currentOrientation).toBe('landscape_inverted');
 });
 
 test('new prices that come while the disk is busy don’t cost a screen its mode', async () => {
@@ -112,15 +152,7 @@ test('what a busy disk still holds of an owner who has left is nothing to the ne
   setMode('price_table');
   order('screen_lock_request');
   await tv.pass(MINUTE);
-  await tv.restart(() => {
-    const { storage } = tv.device;
-    const get = storage.get.bind(storage);
-    vi.spyOn(storage, 'get').mockImplementation(async (key) => {
-      const text = await get(key);
-      if (FACTS.test(key)) await sleep(15_000);
-      return text;
-    });
-  });
+  await tv.restart(() => answerLate(FACTS));
   tv.server.remove(tv.state.tvId);
   await tv.pass(2 * MINUTE);
   expect(tv.showsGoodCode).toBe(true);

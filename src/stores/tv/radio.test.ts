@@ -229,11 +229,32 @@ test('plays offline after a start whose disk didn’t answer at first', async ()
   tv.loseNetwork();
   const next = tv.device.restart();
   next.storage.fail('get');
+  next.files.fail('readText');
   vi.spyOn(tv.device, 'restart').mockReturnValue(next);
   await tv.restart();
   await tv.pass(MINUTE);
   expect(tv.sounds.open.size).toBe(0);
   next.storage.heal();
+  next.files.heal();
   await tv.pass(MINUTE);
   expect(await listen(30 * SECOND)).toBe(0);
+});
+
+test('a television that has lost its key-value store plays the radio on, also without a network', async () => {
+  tv.loseNetwork();
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(await listen(MINUTE)).toBeLessThan(SECOND);
+});
+
+test('who gets a removed screen hears nothing of its last radio, though its store was lost before', async () => {
+  tv.device.storage.entries.clear();
+  await tv.restart();
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
+  expect(tv.device.files.disk.list('file:///data/documents')).not.toContain('quenvaris-radio.json');
+  await tv.pair();
+  await tv.restart();
+  expect(await listen(MINUTE)).toBe(MINUTE);
 });

@@ -83,6 +83,17 @@ test('a copied television that was sent away doesn’t take the other one’s lo
   expect(tv.state).toMatchObject({ authenticated: true, tvId });
 });
 
+test('a copied television that loses its power while it resets doesn’t ask for a pairing as the other one', async () => {
+  const { tvId } = tv.state;
+  vi.spyOn(tv.server.screens, 'remove').mockReturnValue();
+  tv.device.secureStorage.hang('delete', { only: '@quenvaris:tv_data' });
+  tv.server.close(4001, 'tv_id_cloned_device');
+  await tv.pass(10_000);
+  await tv.restart();
+  expect(tv.showsGoodCode).toBe(true);
+  expect(tv.state.tvId).not.toBe(tvId);
+});
+
 test('whatever else fails, login and identity are gone in the end', async () => {
   const { tvId } = tv.state;
   const { persistenceService } = await import('../../services/persistenceService');
@@ -123,6 +134,18 @@ test('neither a maintenance window nor a late lock of the old owner is left to t
   expect(tv.text).toContain(tv.state.pairingCode);
   await tv.pair();
   await tv.pass(MINUTE);
+  expect(tv.state).toMatchObject({ authenticated: true, isScreenLocked: false });
+});
+
+test('a lock that the disk took only after the removal doesn’t come back for the next owner', async () => {
+  tv.device.storage.fail('set', { only: '@quenvaris:screen_lock' });
+  await tv.command('screen_lock_request');
+  tv.device.storage.heal();
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
+  await tv.pair();
+  tv.loseNetwork();
+  await tv.restart();
   expect(tv.state).toMatchObject({ authenticated: true, isScreenLocked: false });
 });
 

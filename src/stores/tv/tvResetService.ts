@@ -57,8 +57,14 @@ export async function performFactoryReset(
     await guarded(log.warn, 'Falha ao desconectar WebSocket antes de gerar código', () =>
       _webSocketService?.disconnect(),
     );
+    // Before the login: a screen that comes back with one from a power cut is turned away again. Without one, a copied
+    // television would show a code that stands for the other.
+    const identityWiped = guarded(log.warn, 'Falha ao limpar persistent tvId', () =>
+      tvIdentityManager.forceWipe('tvResetService'),
+    );
     await forgetOwner(store);
-    await wipeIdentity(store);
+    await identityWiped;
+    await takeNewIdentity(store);
     log.info('Factory reset completo ✅');
   } finally {
     store.setState({ removalInProgress: false });
@@ -74,12 +80,9 @@ export async function performFactoryReset(
   store.getState()._webSocketService?.connect();
 }
 
-async function wipeIdentity(store: TVStoreApi): Promise<void> {
+async function takeNewIdentity(store: TVStoreApi): Promise<void> {
   await guarded(log.warn, 'Falha ao limpar código de pareamento persistido', () =>
     pairCodeStorage.clearPairCode(),
-  );
-  await guarded(log.warn, 'Falha ao limpar persistent tvId', () =>
-    tvIdentityManager.forceWipe('tvResetService'),
   );
   // Under the old one, whoever knows it could fetch the next owner's login.
   store.setState({ tvId: await tvIdentityManager.getOrCreate() });

@@ -69,9 +69,9 @@ export class PriceTableStore {
     return stored === undefined ? undefined : judge(stored);
   }
 
-  /** Null when nothing was lost. Never rejects. */
+  /** Null when nothing was lost. A store that refuses may do so for hours, and counts as lost. Never rejects. */
   async findLostMode(tvId: string): Promise<TVConfigMode | null> {
-    if (await this.data.read()) return null;
+    if (await this.data.readNow()) return null;
     const [owner, mode] = (await this.modeCopy.read())?.split(' ') ?? [];
     return owner === tvId && isTVConfigMode(mode) ? mode : null;
   }

@@ -35,6 +35,7 @@ import {
 import { ensureNativeWatchdog } from '../../../services/supervision/nativeWatchdogBridge';
 import { followNetworkStatus } from '../../../services/network/networkStatus';
 import { initSafeMode, isSafeModeActive } from '../../../services/supervision/recovery/safeMode';
+import { forgetStoredFacts } from '../../../services/persistence/StoredFact';
 import { healthEventBatcher } from '../../../services/telemetry/healthEventBatcher';
 import { systemEventBatcher } from '../../../services/telemetry/systemEventBatcher';
 import type { BatchUploader } from '../../../services/telemetry/uploads/BatchUploader';
@@ -135,6 +136,7 @@ const WORKERS: readonly Worker[] = [
       stuckStateWatchdog.clearStuckStateWatchdog();
     },
   },
+  { name: 'valores guardados', forget: forgetStoredFacts },
   { name: 'página desenhada', forget: () => storedLayout.forget() },
   { name: 'áudio', forget: forgetAudioSettings },
   { name: 'rádio', start: radioWorker.start, rest: radioWorker.rest, forget: radioWorker.forget },
