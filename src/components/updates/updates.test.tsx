@@ -34,6 +34,7 @@ beforeAll(() => keyStack.start());
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
+  useTVStore.setState({ authenticated: true });
   render(<UpdateOverlays onButtons={vi.fn()} />);
 });
 
@@ -106,6 +107,14 @@ test('an update never opens by itself over a screen that uses the keys', async (
   await learn({ ...OFFER, updateCreatedAt: '2030-05-02T03:00:00Z' });
   expect(headings()).toEqual([]);
   await act(async () => leave());
+  expect(headings()).toHaveLength(1);
+});
+
+test('an update leaves the code free for whoever reads it', async () => {
+  useTVStore.setState({ authenticated: false });
+  await learn(OFFER);
+  expect(headings()).toEqual([]);
+  await act(async () => useTVStore.setState({ authenticated: true }));
   expect(headings()).toHaveLength(1);
 });
 

@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 
+import { useShownView } from '../../hooks/app/useShownView';
 import { useEventCallback } from '../../hooks/useEventCallback';
 import { useRemoteKeys } from '../../hooks/useRemoteKeys';
 import { useUpdateManager } from '../../hooks/useUpdateManager';
@@ -16,7 +17,8 @@ const log = getLogger('update-header');
 
 /**
  * When the header shows, and what its buttons do. It shows by itself for each new update, unless the screen beneath uses
- * the keys, and for whoever opens it with the remote control, until it is sent away or nobody presses a key any more.
+ * the keys or shows a code, and for whoever opens it with the remote control, until it is sent away or nobody presses a
+ * key any more.
  */
 export function useUpdateHeader() {
   const { updateStatus, ...updates } = useUpdateManager();
@@ -28,7 +30,10 @@ export function useUpdateHeader() {
   const updateKey = updateStatus.updateCreatedAt ?? updateStatus.availableVersion ?? 'unknown';
   // It would take the next OK, which is for the screen beneath.
   const usesKeys = useSyncExternalStore(subscribeInteractiveUi, hasInteractiveUi);
-  const isVisible = showDebugMenu || (isEnabled && hasUpdates && updateKey !== dismissedKey && !usesKeys);
+  // It would cover the code, which somebody who stands before a new screen reads.
+  const isCodeShown = useShownView() === 'pairing';
+  const isNews = isEnabled && hasUpdates && updateKey !== dismissedKey;
+  const isVisible = showDebugMenu || (isNews && !usesKeys && !isCodeShown);
   useEffect(() => {
     const inputs = { showDebugMenu, isEnabled, isUpdateAvailable, isUpdatePending };
     log.info('Visibility check (no animation)', { ...inputs, isVisible });

@@ -9,6 +9,7 @@ import { sleep } from '../../lib/sleep';
 import { device, type Device, type InstallCapabilities } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { mediaCacheService } from '../mediaCacheService';
+import { keyStack, type KeyStack } from '../remoteControl/KeyStack';
 import { acquireUpdateLock, releaseUpdateLock } from '../restart/updateCoordinator';
 import { screen, type Screen } from '../screen';
 import { getNetworkReachability, isReachableForDownload } from '../updates/networkReachability';
@@ -19,7 +20,7 @@ import { InstallReports } from './InstallReports';
 import { useNativeUpdateStore, type createNativeUpdateStatus } from './nativeUpdateStatus';
 import { PackageDownload, WrongPackage } from './PackageDownload';
 import { NativeUpdatePayloadSchema, type InstallMethod, type NativeUpdatePayload } from './payload';
-import { isSameBuildQuarantined, PendingInstall } from './PendingInstall';
+import { isSameBuildQuarantined, PendingInstall, PRESENCE_MS, wasAskedLately } from './PendingInstall';
 import { settleLastUpdate } from './settleLastUpdate';
 
 const log = getLogger('native-update');
@@ -35,9 +36,10 @@ interface Dependencies {
   pending?: PendingInstall;
   packages?: PackageDownload;
   reports?: InstallReports;
-  owner?: Pick<Screen, 'setUpdateDownloading' | 'setShuttingDown'>;
+  owner?: Pick<Screen, 'canReport' | 'setUpdateDownloading' | 'setShuttingDown'>;
   mediaDownloads?: Pick<typeof mediaCacheService, 'setDownloadsEnabled'>;
   lock?: { acquire: typeof acquireUpdateLock; release: typeof releaseUpdateLock };
+  keys?: Pick<KeyStack, 'join' | 'sinceLastPress'>;
 }
 
 /** Replaces the whole application by a package that the server offers. Older packages lack the means: nothing happens. */
@@ -50,8 +52,11 @@ export class NativeUpdate {
   private readonly owner;
   private readonly mediaDownloads;
   private readonly lock;
+  private readonly keys;
   /** One update at a time; a further offer is ignored, for the server repeats it. */
   private isInHand = false;
+  /** Nobody seemed to be there to confirm it. */
+  private unconfirmed: NativeUpdatePayload | null = null;
   /** An earlier run may have left an update, or this one may have lost the network during its download. */
   private isToBeResumed = true;
   private readonly lookingBack = new SingleFlight<NativeUpdatePayload | null>();
@@ -66,6 +71,7 @@ export class NativeUpdate {
     owner = screen,
     mediaDownloads = mediaCacheService,
     lock = { acquire: acquireUpdateLock, release: releaseUpdateLock },
+    keys = keyStack,
   }: Dependencies = {}) {
     this.platform = platform;
     this.status = status;
@@ -75,6 +81,8 @@ export class NativeUpdate {
     this.owner = owner;
     this.mediaDownloads = mediaDownloads;
     this.lock = lock;
+    this.keys = keys;
+    keys.join({ onPress: () => this.askWhoeverIsThere() });
   }
 
   /** Takes what the server offers. Never rejects. */
@@ -119,11 +127,18 @@ export class NativeUpdate {
     if (!installer) return log.info('NativeUpdateModule indisponível (APK antigo) — ignorando update nativo');
     if (this.isInHand) return log.info('Update nativo já em andamento — ignorando');
     this.isInHand = true;
+    this.unconfirmed = null;
     await guarded(log.error, 'Update nativo interrompido', async () => {
       const method = await this.judge(payload, installer);
       if (method) await this.runDownloadAndInstall(payload, method, installer);
     });
     this.isInHand = false;
+  }
+
+  /** Leaves the press to others. */
+  private askWhoeverIsThere(): false {
+    if (this.unconfirmed && this.owner.canReport) void this.takeInHand(this.unconfirmed);
+    return false;
   }
 
   private findInstaller(): Installer | null {
@@ -176,6 +191,12 @@ export class NativeUpdate {
       }
       return refuse(reason ?? 'inelegível');
     }
+    const method = resolveInstallMethod(payload.installMethod, capabilities?.canSilentInstall ?? false);
+    const isSomebodyThere = this.keys.sinceLastPress.isWithin(PRESENCE_MS);
+    if (method === 'assisted' && wasAskedLately(record, payload, isSomebodyThere)) {
+      this.unconfirmed = payload;
+      return refuse('ninguém confirmou há pouco');
+    }
 
     // From here on it is worth another attempt, whatever comes in between.
     await this.pending.savePendingUpdate(payload, 'downloading');
@@ -188,7 +209,6 @@ export class NativeUpdate {
       this.reports.reportNativeUpdateStatus('failed', payload, 'espaço insuficiente');
       return this.postpone('espaço insuficiente');
     }
-    const method = resolveInstallMethod(payload.installMethod, capabilities?.canSilentInstall ?? false);
     this.status.setState({ isAvailable: true, method });
     return method;
   }

@@ -12,6 +12,10 @@ const log = getLogger('native-update-persist');
 const STORAGE_KEY = DEVICE_KEYS.NATIVE_UPDATE_PENDING;
 export const RESUME_TTL_MS = 86_400_000;
 export const MAX_INSTALL_ATTEMPTS = 3;
+/** The question lies over the shop's content for minutes. */
+const ASK_AGAIN_MS = 28 * 3_600_000;
+/** Whoever has used the remote control within this time can answer, and is asked no more often. */
+export const PRESENCE_MS = 10 * 60_000;
 
 const RecordSchema = v.object({
   payload: NativeUpdatePayloadSchema,
@@ -59,6 +63,18 @@ export const isSameBuildQuarantined = (
 ): record is NativeUpdatePendingRecord =>
   record !== null && isSamePackage(record.payload, payload) && record.attempts >= MAX_INSTALL_ATTEMPTS;
 
+/** Somebody was asked for this package, and it isn't installed. By another hour of the day, somebody else may be there. */
+export const wasAskedLately = (
+  record: NativeUpdatePendingRecord | null,
+  payload: NativeUpdatePayload,
+  isSomebodyThere: boolean,
+  now = Date.now(),
+): boolean =>
+  record !== null &&
+  record.phase === 'installing' &&
+  isSamePackage(record.payload, payload) &&
+  Math.abs(now - record.savedAt) < (isSomebodyThere ? PRESENCE_MS : ASK_AGAIN_MS);
+
 /** The one record, on the device's storage. No failure of it stops an update. */
 export class PendingInstall {
   constructor(private readonly storage: KeyValueStore = device.storage) {}
@@ -92,6 +108,11 @@ export class PendingInstall {
 
   markReported(record: NativeUpdatePendingRecord): Promise<void> {
     return this.write({ ...record, isReported: true });
+  }
+
+  /** Its failures count no more. When it was last tried stays known. */
+  forgive(record: NativeUpdatePendingRecord): Promise<void> {
+    return this.write({ ...record, attempts: 0 });
   }
 
   async clearPendingUpdate(): Promise<void> {

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { InstallCapabilities } from '../../platform';
 import { createMemoryDevice, type MemoryDevice } from '../../platform/memory';
+import { KeyStack } from '../remoteControl/KeyStack';
 import { UpdateCoordinator } from '../restart/updateCoordinator';
 import { AppLifecycleManager } from '../supervision/appLifecycle';
 import { Installer } from './Installer';
@@ -76,6 +77,8 @@ function start(capabilities: Partial<InstallCapabilities> = {}) {
   };
   const status = createNativeUpdateStatus();
   const lock = new UpdateCoordinator();
+  const keys = new KeyStack(device);
+  keys.start();
   const update = new NativeUpdate({
     platform: device,
     status,
@@ -85,6 +88,7 @@ function start(capabilities: Partial<InstallCapabilities> = {}) {
     owner,
     mediaDownloads: { setDownloadsEnabled: vi.fn() },
     lock,
+    keys,
   });
   return { update, reports, owner, status, lock };
 }
@@ -180,18 +184,53 @@ test('what became of a build is told by the first start that the server listens 
   expect(await tellOf(true, installed)).toEqual([]);
 });
 
-test('a package that nobody has confirmed is offered to the next person after a restart', async () => {
+test('whoever is there is asked for a package once in a good day, however often it is offered', async () => {
   const asking = { canSilentInstall: false };
   let run = start(asking);
   const offer = async () => {
     void run.update.handleOffer(OFFER);
     await pass(600);
   };
-  for (const _ of [1, 2, 3, 4]) await offer();
-  expect(installApk).toHaveBeenCalledTimes(3);
-  run = restart(asking);
-  await offer();
+  for (let hour = 0; hour < 96; hour += 4) {
+    if (hour % 24 === 0) run = restart(asking);
+    await offer();
+    vi.setSystemTime(Date.now() + 4 * 3_600_000);
+  }
   expect(installApk).toHaveBeenCalledTimes(4);
+});
+
+test('an offer that was refused for lack of people comes back with the first key', async () => {
+  const { update } = start({ canSilentInstall: false });
+  const offer = async () => {
+    void update.handleOffer(OFFER);
+    await pass(600);
+  };
+  await offer();
+  await pass(3_600_000);
+  await offer();
+  expect(installApk).toHaveBeenCalledOnce();
+  for (const _ of [1, 2, 3]) {
+    device.remoteControl.press('up');
+    await pass(60_000);
+  }
+  expect(installApk).toHaveBeenCalledTimes(2);
+});
+
+test('whoever has just used the remote control is asked with the next offer, and not with each', async () => {
+  const { update } = start({ canSilentInstall: false });
+  const questionsAfter = async (minutes: number) => {
+    await pass(minutes * 60_000);
+    void update.handleOffer(OFFER);
+    await pass(600);
+    return installApk.mock.calls.length;
+  };
+  expect(await questionsAfter(0)).toBe(1);
+  expect(await questionsAfter(60)).toBe(1);
+  device.remoteControl.press('up');
+  expect(await questionsAfter(4)).toBe(2);
+  device.remoteControl.press('up');
+  expect(await questionsAfter(4)).toBe(2);
+  expect(await questionsAfter(60)).toBe(2);
 });
 
 test('a package that was announced with a wrong digest is taken when it is put right', async () => {

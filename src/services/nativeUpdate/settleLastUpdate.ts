@@ -29,7 +29,7 @@ export async function settleLastUpdate(
   }
   if (verdict === 'quarantined' && wasLeftUnanswered(record, capabilities)) {
     log.warn('Ninguém confirmou o update nativo — a próxima oferta pergunta de novo', { attempts });
-    await pending.clearPendingUpdate();
+    await pending.forgive(record);
   } else if (verdict === 'quarantined' && !record.isReported) {
     log.error('Update nativo em QUARENTENA (circuit breaker aberto)', { attempts });
     reports.reportNativeUpdateStatus(

@@ -1,4 +1,5 @@
 import { guardedSync } from '../../lib/guarded';
+import { Stopwatch } from '../../lib/Stopwatch';
 import { device, type Device, type RemoteKey } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 
@@ -15,6 +16,7 @@ export interface KeyListener {
 
 /** Hands each press of the remote control from listener to listener, the newest first, until one uses it. */
 export class KeyStack {
+  readonly sinceLastPress = new Stopwatch();
   private listeners: readonly { listener: KeyListener }[] = [];
 
   constructor(private readonly platform: Pick<Device, 'remoteControl' | 'nativeServices'> = device) {}
@@ -42,6 +44,7 @@ export class KeyStack {
   }
 
   private press(key: RemoteKey): void {
+    this.sinceLastPress.start();
     this.listeners.some(
       ({ listener }) =>
         (listener.keys?.includes(key) ?? true) &&

@@ -3,7 +3,7 @@
 export interface ReloadWindow {
   /** In hours since midnight, which can be fractions. */
   reloadWindowStart: number;
-  /** Excluded. */
+  /** Excluded. Later than the start: one that goes over midnight never comes. */
   reloadWindowEnd: number;
 }
 
@@ -23,10 +23,13 @@ export function isInReloadWindow(date: Date, window: ReloadWindow): boolean {
   return date >= start && date < end;
 }
 
+/** After more, it was most likely the clock that moved: a new television's is set when it first has a network. */
+const LONGEST_SLEEP_MS = 30 * 86_400_000;
+
 /** Whether all of the last day's window lay between the two. */
 export function hasMissedWindow(left: Date, returned: Date, window: ReloadWindow): boolean {
   const { start, end } = windowOf(returned, window);
-  return left < start && returned >= end;
+  return left < start && returned >= end && returned.getTime() - left.getTime() < LONGEST_SLEEP_MS;
 }
 
 /** As moments: in the night in which the clock skips the window, it comes right after the gap. */

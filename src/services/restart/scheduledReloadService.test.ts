@@ -144,6 +144,7 @@ test.each<[string, left: Date, returned: Date, restarts: number]>([
   ['for a week', at(1, 22, 0), at(8, 2, 0), 0],
   ['through a part of it', at(4, 22, 0), at(5, 3, 10), 0],
   ['in the evening', at(5, 18, 0), at(5, 23, 0), 0],
+  ['for the minute in which its clock was first set', new Date(1970, 0, 1), at(5, 7, 0), 0],
 ])(
   'a television that was off %s restarts as it wakes, or when its night comes',
   async (_, left, returned, restarts) => {

@@ -35,6 +35,21 @@ test('new logic waits for whoever answers what a new television is for', async (
   expect(tv.showsGoodCode).toBe(true);
 });
 
+test('new logic comes to a screen without an owner when its code is due for another one', async () => {
+  tv = new Television();
+  await tv.start();
+  tv.device.updater.offer = { id: 'newer', createdAt: new Date().toISOString(), version: '2.0.1' };
+  for (const _ of ['before the restart', 'after it']) {
+    const { pairingCode } = tv.state;
+    await tv.pass(4 * 60_000);
+    expect(tv.state.pairingCode).toBe(pairingCode);
+    await tv.pass(45_000);
+    expect(tv.showsGoodCode).toBe(true);
+    expect(tv.device.updater.updateId).toBe('newer');
+  }
+  expect(tv.reloads).toBe(1);
+});
+
 test('a television that is switched off at night makes up for its restart in the morning, once', async () => {
   const sleepUntilMorning = async () => {
     tv.device.intents.refusesReturn = true;

@@ -1,10 +1,12 @@
 /** Drives the over-the-air updates by itself: looks for one, downloads it, and has it applied between two items. */
+import { PAIRING_CODE_TTL_MS } from '../../constants/timingConstants';
 import { HeldManager } from '../../lib/HeldManager';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { device, type Device, type PendingUpdate } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { isSomebodyChoosing } from '../remoteControl/isSomebodyChoosing';
 import { pendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
+import { screen } from '../screen';
 import { AutoDownload } from './AutoDownload';
 import { getManifestCreatedAt } from './manifestFacts';
 import { checkNetworkStatus, isReachableForDownload } from './networkReachability';
@@ -245,7 +247,11 @@ export class UpdateManagerRuntime {
       if (this.service.isPendingUpdateUrgent()) {
         log.warn('OTA pendente URGENTE (reconciliado) — aplicando imediatamente');
         void this.apply();
-      } else this.coordinator.request('ota_update', () => this.apply());
+      } else {
+        // Somebody may be typing the code: it is replaced before it expires, and the restart comes then.
+        const maxWaitMs = screen.awaitsPairing ? PAIRING_CODE_TTL_MS : undefined;
+        this.coordinator.request('ota_update', () => this.apply(), maxWaitMs);
+      }
     }, waitMs);
   }
 

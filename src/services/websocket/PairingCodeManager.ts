@@ -8,6 +8,7 @@ import { SingleFlight } from '../../lib/SingleFlight';
 import { sleep } from '../../lib/sleep';
 import { getLogger } from '../logging/getLogger';
 import { type PairingPolling, pairingPolling } from '../pairing/PairingPolling';
+import { pendingReloadCoordinator } from '../restart/PendingReloadCoordinator';
 import type { Screen } from '../screen';
 import { normalizeMessageType } from './frames/incomingFrame';
 import { CodeRefreshScheduler } from './pairing/CodeRefreshScheduler';
@@ -64,7 +65,10 @@ export class PairingCodeManager {
     private readonly timers: TimerManager,
     private readonly polling: Pick<PairingPolling, 'ask' | 'ensureLayer2PollingActive'> = pairingPolling,
   ) {
-    this.refresh = new CodeRefreshScheduler(timers, () => this.renew());
+    this.refresh = new CodeRefreshScheduler(timers, () => {
+      // A restart that waits brings a new code, too.
+      if (!pendingReloadCoordinator.tryFlushAtBoundary(() => this.renew())) this.renew();
+    });
     this.requests = new CodeRequests(link, screen, (code) => this.take(code, 'applyGenerated'));
   }
 
