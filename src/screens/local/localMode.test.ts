@@ -66,6 +66,29 @@ test('a remembered stick lets a phone send its picture first', async () => {
   expect(tv.shown).toEqual(['file:///usb/A/a.jpg']);
 });
 
+test('films of a stick that all fail for a while are tried again, but only where there is nothing else', async () => {
+  await tv.press(LOCAL);
+  await sticks.plug('/usb/A', ['a.mp4', 'b.mp4']);
+  const failForAWhile = async () => {
+    tv.films.troubles.set('/usb/', 'broken');
+    await tv.pass(5 * MINUTE);
+    expect(tv.text).toContain('Modo local');
+    tv.films.troubles.clear();
+  };
+  await chooseFromStick();
+  await failForAWhile();
+  await tv.pass(10 * MINUTE);
+  expect(tv.shown).toEqual([expect.stringContaining('/usb/A/')]);
+
+  await failForAWhile();
+  await tv.press('Enviar mídia do celular');
+  await phone.enter();
+  await phone.send();
+  await tv.press('Concluir');
+  await tv.pass(30 * MINUTE);
+  expect(tv.shown).toEqual([expect.stringContaining('upload_')]);
+});
+
 test.each([
   ['in the Wi-Fi panel', 28],
   ["in the system's Wi-Fi settings", 31],

@@ -15,6 +15,8 @@ import {
   type USBStorageService,
   type USBThumbnailService,
 } from '../../services/usb/usbServices';
+import { isLocalMode } from '../localModeStore';
+import { useLocalPlaylistStore } from '../localPlaylistStore';
 import {
   type GetState,
   NOTHING_PLAYS,
@@ -34,6 +36,9 @@ export interface PlaybackServices {
   stored: StoredFact<USBPlaylistRecord>;
   contact: LooseContact;
 }
+
+/** Without an account, and without pictures from phones, there is nothing else to show. */
+const isOnlyContent = () => isLocalMode() && useLocalPlaylistStore.getState().items.length === 0;
 
 /** What plays from a stick, for as long as the stick is there, and again when it is back. */
 export function createPlaybackSlice(
@@ -158,7 +163,7 @@ export function createPlaybackSlice(
       if (look !== newestLook || get().pendingResume !== record || isResting) return false;
       // Not every television tells when a stick goes.
       if (devices && !found) isUnplayable = false;
-      if (!devices || !found || isUnplayable || !isSafe) {
+      if (!devices || !found || (isUnplayable && !isOnlyContent()) || !isSafe) {
         lookAgain();
         return false;
       }

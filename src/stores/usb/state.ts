@@ -62,7 +62,7 @@ export interface PlaybackActions {
   stopPlaylist: () => void;
   /** Something of it can be seen: from now on, the screen is its own. */
   showPlaylist: () => void;
-  /** Nothing of it could be shown: it isn't tried again until a stick comes or goes. */
+  /** Nothing of it could be shown: while there is anything else, it isn't tried again until a stick comes or goes. */
   giveWay: () => void;
   /** Tells whether it has found everything that was playing on one stick. */
   resumePlaylistIfPossible: () => Promise<boolean>;
