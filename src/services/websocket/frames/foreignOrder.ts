@@ -4,6 +4,9 @@ import { asRecord } from '../../../lib/records';
 /** The server's orders, and what the log says of one that is meant for another screen. */
 const TEXTS: ReadonlyMap<string, string> = new Map([
   [EVENT.TV_CODE_AUTHENTICATE, 'tv_code_authenticate para outro tvId - ignorando'],
+  // A removal in vain costs somebody a drive to the shop; one that is missed comes with the next refused login.
+  [EVENT.TV_REMOVE_REQUEST, 'comando para outra TV - ignorando'],
+  [EVENT.TV_UNPAIRED, 'comando para outra TV - ignorando'],
   [EVENT.MEDIAS_UPDATED, 'medias_updated para outra TV - ignorando'],
   [EVENT.PLAYLIST_SYNC, 'medias_updated para outra TV - ignorando'],
   [EVENT.PLAYLIST_UPDATED, 'playlist_updated para outra TV - ignorando'],

@@ -20,6 +20,7 @@ test.each([
   ['foreign_tv', { type: 'ping', data: { tvId: '', tv_id: 'tv-2' } }],
   ['ok', { type: 'ping', tvId: 'tv-1', data: { tvId: 'tv-2' } }],
   ['foreign_order', { type: 'MEDIAS_UPDATED', tvId: 'tv-1', data: { tv_id: 'tv-2' } }],
+  ['foreign_order', { type: 'tv_unpaired', tvId: 'tv-1', data: { tvId: 'tv-2' } }],
   ['ok', { type: 'medias_updated', tvId: 'tv-1', data: { tvId: 'TV-1' } }],
   ['foreign_order', { type: 'tv_code_authenticate', tvId: 'tv-1', data: { tvId: 'tv-2' } }],
   ['ok', { type: 'tv_code_authenticate', tvId: 'tv-1', data: { tvId: 'tv-2', isReconnection: true } }],
