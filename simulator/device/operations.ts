@@ -141,7 +141,7 @@ export function createOperations({
     'AppHeartbeat.ensureWatchdogScheduled': taking([], () => undefined),
     'AppHeartbeat.getMemoryInfo': taking([], () => {
       const totalBytes = facts.hardware.totalMemory ?? 0;
-      return { totalBytes, usedBytes: totalBytes * 0.45, usedPercent: 45 };
+      return { totalBytes, usedBytes: Math.round(totalBytes * 0.45), usedPercent: 45 };
     }),
     'AppHeartbeat.getPendingBootBeacons': taking([], () => boots.pending()),
     'AppHeartbeat.clearBootBeacons': taking([], () => boots.clear()),

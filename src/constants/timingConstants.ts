@@ -1,6 +1,7 @@
 /** In seconds; for images that say nothing of their own. */
 export const DEFAULT_IMAGE_DISPLAY_DURATION = 20;
 
+/** Only `MAX_ATTEMPTS` is read, and only as a text: no attempt is the last. The pace is that of `reconnectPolicy.ts`. */
 export const RECONNECT_CONFIG = {
   MAX_ATTEMPTS: 50,
   BASE_DELAY: 1000,

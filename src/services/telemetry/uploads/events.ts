@@ -1,4 +1,7 @@
-/** What the uploaders carry, in the server's words. The schemas look at what comes back from storage, too. */
+/**
+ * What the uploaders carry, in the server's words. The schemas look at what comes back from storage, too: a field
+ * that they don't name is lost with the next restart.
+ */
 import * as v from 'valibot';
 
 import type { HealthEventInputSchema, MediaMetricEventSchema } from '../../../contracts/playerSchemas';
