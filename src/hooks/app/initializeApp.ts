@@ -127,12 +127,11 @@ async function chooseMode(): Promise<void> {
   // What was chosen is lost with the key-value store, which some televisions delete when they can't open it at once.
   const { kind } = await persistenceService.readAuthData();
   const hasMedia = await hasLocalMedia();
-  if (kind === 'empty' && hasMedia) void useLocalModeStore.getState().setMode('local');
-  else if (isNew) void useLocalModeStore.getState().openChoice();
-  else if (kind !== 'unreadable' && hasMedia !== undefined)
-    void useLocalModeStore.getState().setMode('account');
-  // Not for good: all of the disk may tell the next start that the screen is its shop's own.
-  else useLocalModeStore.setState({ mode: 'account' });
+  const mode = hasMedia && kind !== 'found' ? 'local' : 'account';
+  if (isNew && mode === 'account') void useLocalModeStore.getState().openChoice();
+  else if (kind !== 'unreadable' && hasMedia !== undefined) void useLocalModeStore.getState().setMode(mode);
+  // Not for good: the next start may hear more of the disk.
+  else useLocalModeStore.setState({ mode });
 }
 
 /** Each on its own: the screen needs whatever of it works. */

@@ -2,6 +2,7 @@ import { device, type KeyValueStore } from '../../platform';
 import { getLogger } from '../logging/getLogger';
 import { safeJsonParse } from '../persistence/safeJsonParse';
 import { StoredFact, type StoredText, textUnder } from '../persistence/StoredFact';
+import { screen } from '../screen';
 import { type RadioSnapshot, snapshotSchema } from './programme';
 
 const log = getLogger('radio-store');
@@ -16,7 +17,18 @@ export const storedSnapshot = (key: string, storage: KeyValueStore = device.stor
 
 /** With a copy: the server tells its programme once, and a television that has lost its store would stay silent. */
 export const copiedSnapshot = (key: string, copy: StoredText): StoredSnapshot =>
-  snapshotIn(key, textUnder(key), snapshotIn(key, copy));
+  snapshotIn(key, textUnder(key), snapshotIn(key, ownText(copy)));
+
+/** A disk that refuses can keep the text beyond a removal, but the screen has another id then. */
+const ownText = (place: StoredText): StoredText => ({
+  async read() {
+    const text = await place.read();
+    const owner = `${screen.tvId} `;
+    return text?.startsWith(owner) ? text.slice(owner.length) : null;
+  },
+  write: (text) => place.write(`${screen.tvId} ${text}`),
+  remove: () => place.remove(),
+});
 
 const snapshotIn = (key: string, place: StoredText, copy?: StoredSnapshot): StoredSnapshot =>
   new StoredFact<RadioSnapshot>(place, {

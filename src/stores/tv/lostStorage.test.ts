@@ -48,21 +48,25 @@ test('a screen without an account still plays what phones have sent', async () =
   expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
 });
 
-test('a screen without an account is one again when only half of its disk has answered', async () => {
-  const tv = new Television({ isNew: true });
-  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
-  tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
-  await tv.start();
-  tv.device.storage.entries.clear();
-  const next = tv.device.restart();
-  next.secureStorage.fail('get');
-  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
-  await tv.restart();
-  next.secureStorage.heal();
-  await tv.restart();
-  await tv.pass(MINUTE);
-  expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
-});
+test.each(['fail', 'hang'] as const)(
+  'a screen without an account is one also when its key store %ss then',
+  async (trouble) => {
+    const tv = new Television({ isNew: true });
+    tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
+    tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
+    await tv.start();
+    tv.device.storage.entries.clear();
+    const next = tv.device.restart();
+    next.secureStorage[trouble]('get');
+    vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+    for (const _ of ['with the trouble', 'after it']) {
+      await tv.restart();
+      await tv.pass(5 * MINUTE);
+      expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
+      next.secureStorage.heal();
+    }
+  },
+);
 
 test.each([
   [

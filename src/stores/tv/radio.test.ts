@@ -258,3 +258,12 @@ test('who gets a removed screen hears nothing of its last radio, though its stor
   await tv.restart();
   expect(await listen(MINUTE)).toBe(MINUTE);
 });
+
+test('nor when its disk kept the copy beyond the removal', async () => {
+  tv.device.files.fail('delete', { only: /radio/ });
+  tv.server.remove(tv.state.tvId);
+  await tv.pass(MINUTE);
+  await tv.restart();
+  await tv.pair();
+  expect(await listen(MINUTE)).toBe(MINUTE);
+});

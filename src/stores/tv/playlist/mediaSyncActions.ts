@@ -17,7 +17,7 @@ const REFRESH_PERIOD_MS = 300_000;
 const RETRY = { baseMs: 2_000, maxMs: 16_000 };
 const ATTEMPTS = { usual: 3, afterUpdate: 5 };
 /** An owner who edits on and on must not keep the server busy. */
-const MOST_ANSWERS = 3;
+const MOST_ANSWERS = 10;
 
 /** Keeps the playlist in step with the server's. */
 export function createMediaSyncActions(store: TVStoreApi): MediaSyncActions {
