@@ -151,9 +151,12 @@ async function inspect(tv: Television): Promise<string[]> {
   // The last reports are on their way.
   await tv.pass(MINUTE);
 
-  const playlist = seenOf(tv.server.screens.find(tvId)?.playlist ?? []);
+  const served = tv.server.screens.find(tvId)?.playlist ?? [];
+  const playlist = seenOf(served);
   const proofs = proofsBetween(tv, start, tv.server.now());
   const told = proofs.map(({ mediaId }) => mediaId);
+  // Until the first file of a new playlist comes, the last one plays on.
+  if (playlist.length === 0 && served.some(({ url }) => url.endsWith('nunca-enviado.jpg'))) return [];
   if (playlist.length === 0) return [...told, ...looks.flatMap(({ seen }) => seen || [])];
   const follows = (first: number) =>
     told.every((id, place) => id === playlist[(first + place) % playlist.length]?.id);
