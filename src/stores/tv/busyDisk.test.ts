@@ -80,6 +80,19 @@ test('a store that refuses for hours costs a screen neither its prices nor its o
   expect(tv.text).toContain('TABELA DE PREÇOS');
 });
 
+test('a mode that its copy missed isn’t taken back by a store that refuses later', async () => {
+  setMode('price_table');
+  await tv.pass(MINUTE);
+  tv.device.files.fail('writeText', { only: /mode/ });
+  setMode('playlist');
+  await tv.pass(MINUTE);
+  await tv.restart();
+  await tv.pass(MINUTE);
+  await tv.restart(() => tv.device.storage.fail('get', { only: FACTS }));
+  await tv.pass(MINUTE);
+  expect(tv.state.configMode).toBe('playlist');
+});
+
 test('what the dashboard orders while the disk is busy isn’t taken back by it', async () => {
   setMode('price_table');
   order('screen_lock_request');

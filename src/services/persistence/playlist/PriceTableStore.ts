@@ -71,8 +71,15 @@ export class PriceTableStore {
 
   /** Null when nothing was lost. A store that refuses may do so for hours, and counts as lost. Never rejects. */
   async findLostMode(tvId: string): Promise<TVConfigMode | null> {
-    if (await this.data.readNow()) return null;
-    const [owner, mode] = (await this.modeCopy.read())?.split(' ') ?? [];
+    const copied = await this.modeCopy.read();
+    const stored = await this.data.readNow();
+    if (stored) {
+      // A disk that was full when the mode changed has kept the old one here.
+      const current = `${tvId} ${stored.configMode}`;
+      if (copied !== current) void this.modeCopy.set(current);
+      return null;
+    }
+    const [owner, mode] = copied?.split(' ') ?? [];
     return owner === tvId && isTVConfigMode(mode) ? mode : null;
   }
 
