@@ -160,6 +160,23 @@ test.each([422, 500])(
   },
 );
 
+test('several lines that always get a 500 hold up no other, also where few are written', async () => {
+  const isFaulty = (message: string) => /line (7|8|30)$/.test(message);
+  const taken = new Set<string>();
+  reply = ({ logs }) => {
+    if (logs.some(({ message }) => isFaulty(message))) throw new HttpError(500, 'Error', '{}');
+    for (const { message } of logs) taken.add(message);
+    return { success: true };
+  };
+  const batcher = await start();
+  for (let i = 0; i < 200; i += 1) {
+    write(`line ${i}`);
+    await pass(60_000);
+  }
+  expect(taken.size).toBeGreaterThan(195);
+  expect(batcher.droppedCount).toBe(3);
+});
+
 test('a server that fails over most requests, whatever they hold, costs no line', async () => {
   const roll = dice(1);
   reply = () => {

@@ -27,6 +27,7 @@ const MOST_REMEMBERED = 1000;
 /** A line that a power cut sends a second time has the same id, and costs nobody anything. */
 const REMOVAL_DELAY_MS = 60_000;
 const WEEK_MS = 604_800_000;
+const FAULTS_TO_DROP = 20;
 
 /** The log of an outage leaves at a pace that the server bears from all screens at once. */
 const BACKLOG_PAUSE_MS = 10_000;
@@ -47,6 +48,8 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
   private declaredDropped = 0;
   /** What was said since the last success. */
   private readonly said = new Set<string>();
+  /** The line at the front, and how often it has failed right after another one had passed. */
+  private suspect: { id: string | undefined; faults: number } = { id: undefined, faults: 0 };
 
   constructor(
     private readonly buffer: Pick<LogBufferService, 'subscribe'> = LogBufferService.getInstance(),
@@ -148,15 +151,21 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
     this.pauseLonger(JITTER_MS);
   }
 
-  /** Whether the lines after it pass, and it never does. Once alone, that may be the chance of a half-broken server. */
+  /** Whether others pass, and it never does. A few times, that may be the chance of a half-broken server. */
   private async isFaulty(first: readonly LogUploadItem[]): Promise<boolean> {
+    const id = first[0]?.id;
+    if (this.suspect.id !== id) this.suspect = { id, faults: 0 };
     for (let i = 0; i < MAX_RETRIES; i += 1) {
-      const next = this.queue.takeFront(2).slice(1);
-      if (next.length === 0 || (await this.send(next)) !== 'taken') return false;
-      await this.remove(next);
+      // Any of them: the next one may be faulty, too.
+      const position = 1 + Math.floor(Math.random() * (this.queue.size - 1));
+      const other = this.queue.items.slice(position, position + 1);
+      if (other.length === 0 || (await this.send(other)) !== 'taken') return false;
+      await this.remove(other);
       if ((await this.send(first)) !== 'stumbled') return false;
+      this.suspect.faults += 1;
+      if (this.suspect.faults >= FAULTS_TO_DROP) return true;
     }
-    return true;
+    return false;
   }
 
   private async hold(entry: LogEntry): Promise<void> {

@@ -91,14 +91,15 @@ export const MediaScreen = memo(function MediaScreen({
 
   const verifiedLocalPath = useMediaFile(displayed, { playList, showingNumber, showing });
   const source = displayed && resolveVideoSource(displayed, verifiedLocalPath);
-  /** The picture that couldn't be shown. Its view tries once: where it is the only item, each showing needs another. */
-  const [failedId, setFailedId] = useState<string | null>(null);
+  /** The picture that couldn't be shown. Its view tries once: where it is the only item, the next showing needs another. */
+  const [failed, setFailed] = useState({ id: '', showingNumber: 0 });
+  const isTriedAgain = displayed?.id === failed.id && showingNumber !== failed.showingNumber;
   const wanted: Picture | null =
     displayed?.type === 'image' && verifiedLocalPath
       ? {
           mediaId: displayed.id,
           source: verifiedLocalPath,
-          version: fileKey(displayed) + (displayed.id === failedId ? ` ${showingNumber}` : ''),
+          version: fileKey(displayed) + (isTriedAgain ? ` ${failed.showingNumber}` : ''),
           title: displayed.title,
         }
       : null;
@@ -187,12 +188,11 @@ export const MediaScreen = memo(function MediaScreen({
         seen={seen}
         onSeen={(picture) => {
           setSeen(picture);
-          if (picture.mediaId === failedId) setFailedId(null);
           tellPicture();
         }}
         onError={(picture) => {
           if (!isSamePicture(picture, wanted) || showing.hasEnded) return;
-          setFailedId(picture.mediaId);
+          setFailed({ id: picture.mediaId, showingNumber });
           if (displayed) void mediaCacheService.reportUnplayableFile(displayed);
           showing.fail('Image load failed');
         }}

@@ -116,6 +116,19 @@ test.each([1, 2])(
   },
 );
 
+test('a picture that has failed once is drawn only once at its next turn: a weak device has no room for two', async () => {
+  const tv = await start([PICTURE, FILM]);
+  while (!tv.shown[0]?.endsWith('.jpg')) await tv.pass(1000);
+  const [picture = ''] = tv.shown;
+  const good = tv.device.files.disk.find(picture)?.bytes ?? '';
+  tv.device.files.put(picture, new Uint8Array(good.length));
+  await tv.pass(25_000);
+  tv.device.files.put(picture, good);
+  const draw = vi.spyOn(tv as unknown as { drawPicture(source: string): void }, 'drawPicture');
+  while (!tv.shown[0]?.endsWith('.jpg')) await tv.pass(1000);
+  expect(draw).toHaveBeenCalledOnce();
+});
+
 test('a disk that answers late for a while takes nothing from the screen', async () => {
   const tv = await start([FILM, PICTURE, OTHER_FILM]);
   await tv.pass(MINUTE);

@@ -212,6 +212,8 @@ export class VideoEventListeners {
     // It may have been made ready behind an image.
     if (!this.hasStarted || !this.host.video()) return;
     clearTimeout(this.picture);
+    // The device tells of it only once.
+    this.isUnsupported = false;
     this.host.onPicture();
   }
 

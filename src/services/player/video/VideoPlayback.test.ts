@@ -320,13 +320,16 @@ test.each([
   [true, ['start']],
   [false, ['start', 'Unsupported video tracks', 'end']],
 ])('a film beyond the device’s word plays when it has a picture (%s)', async (isVisible, expected) => {
-  const { show, pass, heard, player } = start();
+  const { show, update, pass, heard, player } = start();
   Object.assign(player, { loadsAtOnce: false, isVisible });
   await show(image, { preload: video('a') });
   await pass(2);
   player.load(10, false);
   await pass(1);
   await show(video('a'));
+  await pass(2);
+  // The owner takes the image away.
+  await update({ isSingleVideo: true });
   await pass(2);
   expect(heard).toEqual(expected);
 });

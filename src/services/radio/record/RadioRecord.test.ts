@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { uptimeMs } from '../../../lib/Stopwatch';
 import { createMemoryDevice } from '../../../platform/memory';
+import { HttpError } from '../../http/HttpError';
 import type { HealthEvent } from '../../telemetry/healthEventBatcher';
 import type { MediaMetricEvent } from '../../metricsBatcher';
 import { localDay } from './RadioMetricsAccumulator';
@@ -28,7 +29,7 @@ function start(device = createMemoryDevice()) {
   const server = {
     taken: [] as RadioMetricsDelta[],
     refuses: (_delta: RadioMetricsDelta) => false,
-    failure: 'Request aborted',
+    failure: new Error('Request aborted'),
   };
   const plays: MediaMetricEvent[] = [];
   const troubles: HealthEvent[] = [];
@@ -37,7 +38,7 @@ function start(device = createMemoryDevice()) {
     { enqueue: (event) => plays.push(event) },
     { enqueue: (event) => troubles.push(event) },
     async (delta) => {
-      if (server.refuses(delta)) throw new Error(server.failure);
+      if (server.refuses(delta)) throw server.failure;
       server.taken.push(delta);
     },
   );
@@ -208,10 +209,19 @@ test('nor does a power cut then cost more than some minutes of them', async () =
 test('after a night without a network the counts arrive within minutes', async () => {
   const { record, server } = start();
   record.begin(playing);
-  server.failure = 'Network request failed';
+  server.failure = new Error('Network request failed');
   server.refuses = () => true;
   await vi.advanceTimersByTimeAsync(8 * 60 * MINUTE);
   server.refuses = () => false;
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
   expect(server.taken).not.toEqual([]);
+});
+
+test('a day that the server won’t have doesn’t hold up the next one', async () => {
+  const { record, server } = start();
+  record.begin(playing);
+  server.failure = new HttpError(422, 'Unprocessable', '{}');
+  server.refuses = ({ day }) => day === '2026-01-05';
+  await vi.advanceTimersByTimeAsync(60 * MINUTE);
+  expect(server.taken.length).toBeGreaterThan(20);
 });

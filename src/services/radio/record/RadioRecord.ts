@@ -13,6 +13,7 @@ import { safeJsonParse } from '../../persistence/safeJsonParse';
 import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import { getCurrentTime } from '../../serverClock';
 import { healthEventBatcher, type HealthEventBatcher } from '../../telemetry/healthEventBatcher';
+import { mayBeRefusal } from '../../telemetry/uploads/isRefusedByServer';
 import type { RadioTelemetry } from '../programme';
 import { RadioMetricsAccumulator } from './RadioMetricsAccumulator';
 import { type RadioMetricsDelta, radioMetricsDeltaSchema } from './RadioMetricsDelta';
@@ -121,7 +122,7 @@ export class RadioRecord {
         try {
           await this.post(delta);
         } catch (error) {
-          isDoubtful ||= !NEVER_ARRIVED.test(errorText(error));
+          isDoubtful ||= !NEVER_ARRIVED.test(errorText(error)) && !mayBeRefusal(error);
           throw error;
         }
       });

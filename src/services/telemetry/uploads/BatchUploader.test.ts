@@ -160,8 +160,10 @@ test.each(REFUSALS)(
     for (const id of ids(150)) uploader.enqueue(played(id));
     await vi.advanceTimersByTimeAsync(6 * 3_600_000);
     reply = takeAllBut([], refusal);
+    requests = [];
     await vi.advanceTimersByTimeAsync(120_000);
     expect(taken.sort()).toEqual(ids(150).sort());
+    expect(requests.length).toBeLessThan(20);
   },
 );
 
@@ -188,6 +190,34 @@ test.each(REFUSALS)(
     expect(requests).toEqual([]);
   },
 );
+
+test('one event that the server never takes costs a playlist of one media a few requests an hour', async () => {
+  const isRefused = (event: unknown) => (event as { viewTimeSec: number }).viewTimeSec === 0;
+  reply = () => ({ success: !requests.at(-1)?.events.some(isRefused) });
+  const uploader = metrics();
+  uploader.enqueue({ ...played('a'), viewTimeSec: 0 });
+  for (let i = 0; i < 3 * 180; i += 1) {
+    uploader.enqueue(played('a'));
+    await vi.advanceTimersByTimeAsync(20_000);
+  }
+  expect(requests.filter(({ events }) => events.some(isRefused)).length).toBeLessThan(3 * 15);
+});
+
+test('a proof that is refused once after a week without a network isn’t lost', async () => {
+  taken = [];
+  reply = fail(new Error('network request failed'));
+  const uploader = metrics();
+  for (const id of ['a', 'b']) uploader.enqueue(played(id));
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.setSystemTime(START + 9 * DAY_MS);
+  const refuse = takeAllBut(['b'], () => ({ success: false }));
+  reply = refuse;
+  while (!taken.includes('a')) await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(1000);
+  reply = takeAllBut([], refuse);
+  await vi.advanceTimersByTimeAsync(360_000);
+  expect(taken).toEqual(['a', 'b']);
+});
 
 test('hours in which the server fails over most media keep back no other, and cost none of their events', async () => {
   taken = [];

@@ -39,7 +39,7 @@ const REFUSED_TTL_MS = 604_800_000;
  * without a network.
  */
 export class BatchUploader<Event extends object> extends BatchSender<Queued<Event>> {
-  /** Media, or types of events, of which one was refused on its own, and none taken since. */
+  /** Events that were refused on their own, and their media or types, of which none was taken since. */
   private readonly refused = new Set<unknown>();
   private readonly sinceRefusal = new Stopwatch();
   private readonly log: TaggedLogger;
@@ -128,6 +128,8 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
       }
       const confirmed = new Set(batch.map(({ id }) => id));
       for (const item of batch) if (this.refused.delete(this.kindOf(item))) this.sinceRefusal.reset();
+      // The fault was the server's, and probably also with the others.
+      if (batch.some(({ id }) => this.refused.has(id))) this.refused.clear();
       await this.queue.removeWhere(({ id }) => confirmed.has(id));
       this.log.debug('flushed', { sent: batch.length, serverQueued: queued, totalField: total });
       return null;
@@ -139,7 +141,7 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
   /** What was refused goes last, one by one and in any order: so nothing waits for what the server won't have. */
   private nextBatch(): Queued<Event>[] {
     const { items } = this.queue;
-    const others = items.filter((item) => !this.refused.has(this.kindOf(item)));
+    const others = items.filter((item) => !this.refused.has(item.id) && !this.refused.has(this.kindOf(item)));
     if (others.length > 0) return others.slice(0, this.batchLimit);
     if (this.failures < 2 && this.sinceRefusal.isWithin(REFUSED_PAUSE_MS)) return [];
     const position = Math.floor(Math.random() * items.length);
@@ -154,10 +156,12 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
     this.batchLimit = Math.ceil(batch.length / 2);
     const [suspect] = batch;
     if (!suspect || batch.length > 1) return;
-    this.refused.add(this.kindOf(suspect));
+    const isKnown = this.refused.has(suspect.id);
+    // One that is refused again tells nothing new of those like it.
+    if (!isKnown) this.refused.add(suspect.id).add(this.kindOf(suspect));
     if (this.failures > 1) return;
     this.sinceRefusal.start();
-    if (isWithinAge(suspect, REFUSED_TTL_MS)) return;
+    if (!isKnown || isWithinAge(suspect, REFUSED_TTL_MS)) return;
     this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
     await this.queue.removeWhere(({ id }) => id === suspect.id);
   }
