@@ -128,7 +128,7 @@ async function chooseMode(): Promise<void> {
   const { kind } = await persistenceService.readAuthData();
   const hasMedia = await hasLocalMedia();
   const mode = hasMedia && kind !== 'found' ? 'local' : 'account';
-  if (isNew && mode === 'account') void useLocalModeStore.getState().openChoice();
+  if (isNew && hasMedia === false) void useLocalModeStore.getState().openChoice();
   else if (kind !== 'unreadable' && hasMedia !== undefined) void useLocalModeStore.getState().setMode(mode);
   // Not for good: the next start may hear more of the disk.
   else useLocalModeStore.setState({ mode });

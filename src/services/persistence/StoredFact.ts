@@ -40,6 +40,8 @@ export const forgetStoredFacts = async (): Promise<void> => {
 };
 
 const AGAIN = { baseMs: 5_000, maxMs: 60_000 };
+/** A place may refuse for hours. But one that stumbles soon tells more than a copy that a full disk has left behind. */
+const FIRST_ATTEMPT_WITH_COPY = 3;
 
 /**
  * Something that outlives a restart. Its disk may be busy, full or gone for a while: it is asked again until it answers,
@@ -124,13 +126,14 @@ export class StoredFact<T> {
   private async ask(mostAttempts: number): Promise<{ value: T | null } | null> {
     const { newestSet } = this;
     let found: { value: T | null } | null = null;
-    const look = async () => newestSet !== this.newestSet || (found = await this.look()) !== null;
+    const look = async (attempt: number) =>
+      newestSet !== this.newestSet || (found = await this.look(attempt >= FIRST_ATTEMPT_WITH_COPY)) !== null;
     await keepTrying(look, { ...AGAIN, mostAttempts });
     return found;
   }
 
   /** Null when the disk doesn't answer. */
-  private async look(): Promise<{ value: T | null } | null> {
+  private async look(isRefusing: boolean): Promise<{ value: T | null } | null> {
     const { parse, copy, onUnread } = this.traits;
     const { newestSet } = this;
     const isNewest = () => newestSet === this.newestSet;
@@ -144,8 +147,7 @@ export class StoredFact<T> {
       return lost === undefined ? null : { value: lost };
     } catch (error) {
       onUnread({ error: errorText(error) });
-      // The place may refuse for hours.
-      const copied = await copy?.readNow();
+      const copied = isRefusing && (await copy?.readNow());
       return copied ? { value: copied } : null;
     }
   }

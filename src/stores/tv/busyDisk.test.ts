@@ -80,6 +80,24 @@ test('a store that refuses for hours costs a screen neither its prices nor its o
   expect(tv.text).toContain('TABELA DE PREÇOS');
 });
 
+test('a store that stumbles at the start brings back no order that a full disk has left in the copies', async () => {
+  setMode('price_table');
+  order('orientation_change_request', { orientation: 'portrait' });
+  await tv.pass(MINUTE);
+  tv.device.files.fillDisk();
+  setMode('playlist');
+  order('orientation_change_request', { orientation: 'landscape' });
+  await tv.pass(MINUTE);
+  await tv.restart(() => {
+    const { storage } = tv.device;
+    storage.fail('get', { only: /price_table_data|orientation/ });
+    setTimeout(() => storage.heal(), 2000);
+  });
+  await tv.pass(MINUTE);
+  expect(tv.state.configMode).toBe('playlist');
+  expect(tv.heard('orientation_status').at(-1)).toMatchObject({ data: { current_orientation: 'landscape' } });
+});
+
 test('a mode that its copy missed isn’t taken back by a store that refuses later', async () => {
   setMode('price_table');
   await tv.pass(MINUTE);

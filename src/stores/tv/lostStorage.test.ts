@@ -68,6 +68,24 @@ test.each(['fail', 'hang'] as const)(
   },
 );
 
+test('a screen without an account asks nobody what it is for when no place answers', async () => {
+  const tv = new Television({ isNew: true });
+  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
+  tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
+  await tv.start();
+  tv.device.storage.entries.clear();
+  const next = tv.device.restart();
+  next.secureStorage.fail('get');
+  for (const call of ['info', 'readText'] as const) next.files.fail(call);
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  await tv.restart();
+  await tv.pass(10 * MINUTE);
+  next.secureStorage.heal();
+  next.files.heal();
+  await tv.restart();
+  expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
+});
+
 test.each([
   [
     'was removed just before a power cut',

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 
 import { isTVConfigMode, type TVConfigMode } from '../../../constants/configModes';
+import { inTime } from '../../../lib/inTime';
 import type { Files, KeyValueStore } from '../../../platform';
 import { getLogger } from '../../logging/getLogger';
 import { PriceTableDataSchema, type PriceTableData } from '../records';
@@ -10,6 +11,8 @@ import { ACCOUNT_KEYS } from '../storedKeys';
 
 const HOUR_MS = 3_600_000;
 const STALE_AFTER_MS = 24 * HOUR_MS;
+/** A store that refuses for so long may do so for hours. */
+const REFUSING_MS = 30_000;
 
 const StoredText = v.pipe(v.string(), v.parseJson(), PriceTableDataSchema);
 
@@ -69,10 +72,10 @@ export class PriceTableStore {
     return stored === undefined ? undefined : judge(stored);
   }
 
-  /** Null when nothing was lost. A store that refuses may do so for hours, and counts as lost. Never rejects. */
+  /** Null when nothing was lost. A store that goes on refusing counts as lost. Never rejects. */
   async findLostMode(tvId: string): Promise<TVConfigMode | null> {
     const copied = await this.modeCopy.read();
-    const stored = await this.data.readNow();
+    const stored = await inTime(this.data.read(), REFUSING_MS, null);
     if (stored) {
       // A disk that was full when the mode changed has kept the old one here.
       const current = `${tvId} ${stored.configMode}`;
