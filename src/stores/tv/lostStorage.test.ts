@@ -32,11 +32,17 @@ test('a paired screen without a network plays on', async () => {
   expect(tv.shown).toHaveLength(1);
 });
 
-test('a screen without an account still plays what phones have sent', async () => {
+/** Without an account, and with a picture from a phone. */
+async function startOwnScreen(): Promise<Television> {
   const tv = new Television({ isNew: true });
   tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
   tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
   await tv.start();
+  return tv;
+}
+
+test('a screen without an account still plays what phones have sent', async () => {
+  const tv = await startOwnScreen();
   await tv.pass(10 * MINUTE);
   expect(tv.shown).toEqual([`${LOCAL_MEDIA_DIR}oferta.jpg`]);
   tv.device.storage.entries.clear();
@@ -51,10 +57,7 @@ test('a screen without an account still plays what phones have sent', async () =
 test.each(['fail', 'hang'] as const)(
   'a screen without an account is one also when its key store %ss then',
   async (trouble) => {
-    const tv = new Television({ isNew: true });
-    tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
-    tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
-    await tv.start();
+    const tv = await startOwnScreen();
     tv.device.storage.entries.clear();
     const next = tv.device.restart();
     next.secureStorage[trouble]('get');
@@ -69,10 +72,7 @@ test.each(['fail', 'hang'] as const)(
 );
 
 test('a screen without an account asks nobody what it is for when no place answers', async () => {
-  const tv = new Television({ isNew: true });
-  tv.device.storage.entries.set('@quenvaris:app_mode', 'local');
-  tv.device.files.put(`${LOCAL_MEDIA_DIR}oferta.jpg`, 'JPEG');
-  await tv.start();
+  const tv = await startOwnScreen();
   tv.device.storage.entries.clear();
   const next = tv.device.restart();
   next.secureStorage.fail('get');
