@@ -14,5 +14,8 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     unstubGlobals: true,
+    // What a player of a finished test still logs while the worker closes is no fault.
+    onUnhandledError: ({ message }) =>
+      message !== '[vitest-worker]: Closing rpc while "onUserConsoleLog" was pending',
   },
 });

@@ -25,7 +25,7 @@ test('a developer’s window shows the screen of most televisions, lying or stan
 
   // Beside the television, whose keys they stay.
   await window.mouse.click(450, 50);
-  await player.locator(':focus').waitFor();
+  await expect.poll(() => player.locator('html').evaluate(() => document.hasFocus())).toBe(true);
   await window.keyboard.press('Enter');
   await player.getByLabel('Fechar').waitFor();
 });
