@@ -177,10 +177,12 @@ test('several lines that always get a 500 hold up no other, also where few are w
   expect(batcher.droppedCount).toBe(3);
 });
 
-test('a server that fails over most requests, whatever they hold, costs no line', async () => {
+test('a server that fails over most requests, whatever they hold, gets each line, and none twice', async () => {
   const roll = dice(1);
-  reply = () => {
+  const taken: string[] = [];
+  reply = ({ logs }) => {
     if (roll() < 0.7) throw new HttpError(500, 'Internal Server Error', '{}');
+    taken.push(...logs.map(({ message }) => message));
     return { success: true };
   };
   const batcher = await start();
@@ -189,6 +191,7 @@ test('a server that fails over most requests, whatever they hold, costs no line'
     await pass(10_000);
   }
   expect(batcher.droppedCount).toBe(0);
+  expect(taken).toHaveLength(new Set(taken).size);
 });
 
 test('a day offline with a busy log stays within its bounds and keeps what matters, and the count is right', async () => {

@@ -161,7 +161,9 @@ export class ContinuousLogBatcher extends BatchSender<LogUploadItem> {
       const other = this.queue.items.slice(position, position + 1);
       if (other.length === 0 || (await this.send(other)) !== 'taken') return false;
       await this.remove(other);
-      if ((await this.send(first)) !== 'stumbled') return false;
+      const outcome = await this.send(first);
+      if (outcome === 'taken') await this.remove(first);
+      if (outcome !== 'stumbled') return false;
       this.suspect.faults += 1;
       if (this.suspect.faults >= FAULTS_TO_DROP) return true;
     }

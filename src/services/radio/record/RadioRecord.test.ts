@@ -206,10 +206,13 @@ test('nor does a power cut then cost more than some minutes of them', async () =
   expect(told).toBeGreaterThan(10_800 - 720);
 });
 
-test('after a night without a network the counts arrive within minutes', async () => {
+test.each([
+  ['a network', new Error('Network request failed')],
+  ['a service', new HttpError(503, 'Service Unavailable', '<html>', false)],
+])('after a night without %s the counts arrive within minutes', async (_, failure) => {
   const { record, server } = start();
   record.begin(playing);
-  server.failure = new Error('Network request failed');
+  server.failure = failure;
   server.refuses = () => true;
   await vi.advanceTimersByTimeAsync(8 * 60 * MINUTE);
   server.refuses = () => false;

@@ -13,7 +13,6 @@ import { safeJsonParse } from '../../persistence/safeJsonParse';
 import { ACCOUNT_KEYS } from '../../persistence/storedKeys';
 import { getCurrentTime } from '../../serverClock';
 import { healthEventBatcher, type HealthEventBatcher } from '../../telemetry/healthEventBatcher';
-import { mayBeRefusal } from '../../telemetry/uploads/isRefusedByServer';
 import type { RadioTelemetry } from '../programme';
 import { RadioMetricsAccumulator } from './RadioMetricsAccumulator';
 import { type RadioMetricsDelta, radioMetricsDeltaSchema } from './RadioMetricsDelta';
@@ -30,7 +29,7 @@ const TICKS_PER_FLUSH = 8;
  * in the end once an hour.
  */
 const MOST_SKIPPED = 31;
-const NEVER_ARRIVED = /network request failed/i;
+const MAY_HAVE_ARRIVED = /^(Request aborted|HTTP 504)/;
 /** What a power cut may cost of the counts while the server doesn't take them. */
 const SAVE_WITHIN_MS = 600_000;
 /** A restart doesn't wait longer for the server. */
@@ -122,7 +121,7 @@ export class RadioRecord {
         try {
           await this.post(delta);
         } catch (error) {
-          isDoubtful ||= !NEVER_ARRIVED.test(errorText(error)) && !mayBeRefusal(error);
+          isDoubtful ||= MAY_HAVE_ARRIVED.test(errorText(error));
           throw error;
         }
       });

@@ -152,6 +152,18 @@ const takeAllBut = (refused: readonly string[], refusal: () => unknown) => () =>
 const ids = (count: number) => Array.from({ length: count }, (_, i) => `m${i}`);
 
 test.each(REFUSALS)(
+  'a moment in which the server answers with %s costs no more than that',
+  async (_, refusal) => {
+    reply = refusal;
+    health().enqueue(stall('a'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    reply = () => ({ success: true });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(requests.map(({ at }) => at / 1000)).toEqual([10, 10.5]);
+  },
+);
+
+test.each(REFUSALS)(
   'a server that refuses everything for hours with %s costs no event',
   async (_, refusal) => {
     taken = [];
@@ -190,6 +202,24 @@ test.each(REFUSALS)(
     expect(requests).toEqual([]);
   },
 );
+
+test('while one media is never taken, the moments in which the server fails hold up no other', async () => {
+  taken = [];
+  const roll = dice(1);
+  const refusal = fail(new HttpError(404, 'Not Found', '{"error":"no such media"}'));
+  const take = takeAllBut(['m0'], refusal);
+  reply = () => (roll() < 0.02 ? refusal() : take());
+  const uploader = metrics();
+  const shown = Array.from({ length: 24 * 180 }, (_, i) => `m${i % 10}`);
+  let mostWaiting = 0;
+  for (const [i, id] of shown.entries()) {
+    uploader.enqueue(played(id));
+    await vi.advanceTimersByTimeAsync(20_000);
+    const others = Math.floor((i + 1) * 0.9);
+    mostWaiting = Math.max(mostWaiting, others - taken.length);
+  }
+  expect(mostWaiting).toBeLessThan(60);
+});
 
 test('one event that the server never takes costs a playlist of one media a few requests an hour', async () => {
   const isRefused = (event: unknown) => (event as { viewTimeSec: number }).viewTimeSec === 0;

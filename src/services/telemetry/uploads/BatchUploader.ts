@@ -39,8 +39,10 @@ const REFUSED_TTL_MS = 604_800_000;
  * without a network.
  */
 export class BatchUploader<Event extends object> extends BatchSender<Queued<Event>> {
-  /** Events that were refused on their own, and their media or types, of which none was taken since. */
-  private readonly refused = new Set<unknown>();
+  /** The ids of events that were refused on their own. */
+  private readonly refused = new Set<string>();
+  /** How many these were of each media or type, of which none was taken since. */
+  private readonly refusals = new Map<unknown, number>();
   private readonly sinceRefusal = new Stopwatch();
   private readonly log: TaggedLogger;
   private readonly owner: Owner;
@@ -127,9 +129,15 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
         return { text, isRefusal: isRecord(reply) && success === false };
       }
       const confirmed = new Set(batch.map(({ id }) => id));
-      for (const item of batch) if (this.refused.delete(this.kindOf(item))) this.sinceRefusal.reset();
+      for (const item of batch) {
+        if (this.isOfRefused(item)) this.sinceRefusal.reset();
+        this.refusals.delete(this.kindOf(item));
+      }
       // The fault was the server's, and probably also with the others.
-      if (batch.some(({ id }) => this.refused.has(id))) this.refused.clear();
+      if (batch.some(({ id }) => this.refused.has(id))) {
+        this.refused.clear();
+        this.refusals.clear();
+      }
       await this.queue.removeWhere(({ id }) => confirmed.has(id));
       this.log.debug('flushed', { sent: batch.length, serverQueued: queued, totalField: total });
       return null;
@@ -141,11 +149,14 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
   /** What was refused goes last, one by one and in any order: so nothing waits for what the server won't have. */
   private nextBatch(): Queued<Event>[] {
     const { items } = this.queue;
-    const others = items.filter((item) => !this.refused.has(item.id) && !this.refused.has(this.kindOf(item)));
+    const others = items.filter((item) => !this.refused.has(item.id) && !this.isOfRefused(item));
     if (others.length > 0) return others.slice(0, this.batchLimit);
     if (this.failures < 2 && this.sinceRefusal.isWithin(REFUSED_PAUSE_MS)) return [];
-    const position = Math.floor(Math.random() * items.length);
-    return items.slice(position, position + 1);
+    // One that wasn't refused itself tells most of those like it. But it may be of a media that is never taken.
+    const untried = items.filter(({ id }) => !this.refused.has(id));
+    if (untried.length > 0 && Math.random() < 0.5) return anyOf(untried);
+    const [kind] = anyOf([...new Set(items.map((item) => this.kindOf(item)))]);
+    return anyOf(items.filter((item) => this.kindOf(item) === kind));
   }
 
   /**
@@ -156,17 +167,31 @@ export class BatchUploader<Event extends object> extends BatchSender<Queued<Even
     this.batchLimit = Math.ceil(batch.length / 2);
     const [suspect] = batch;
     if (!suspect || batch.length > 1) return;
+    const kind = this.kindOf(suspect);
+    const refusals = this.refusals.get(kind) ?? 0;
     const isKnown = this.refused.has(suspect.id);
     // One that is refused again tells nothing new of those like it.
-    if (!isKnown) this.refused.add(suspect.id).add(this.kindOf(suspect));
-    if (this.failures > 1) return;
+    if (!isKnown) this.refusals.set(kind, refusals + 1);
+    this.refused.add(suspect.id);
+    // The first time, it may have been a moment's fault.
+    if ((!isKnown && refusals === 0) || this.failures > 1) return;
     this.sinceRefusal.start();
     if (!isKnown || isWithinAge(suspect, REFUSED_TTL_MS)) return;
     this.log.error('Evento recusado pelo servidor — descartando', { event: suspect.event });
     await this.queue.removeWhere(({ id }) => id === suspect.id);
   }
 
+  /** One refusal may have been a moment's fault, or that of the one event. */
+  private isOfRefused(item: Queued<Event>): boolean {
+    return (this.refusals.get(this.kindOf(item)) ?? 0) > 1;
+  }
+
   private kindOf({ event }: Queued<Event>): unknown {
     return event[this.traits.requiredField];
   }
+}
+
+function anyOf<T>(list: readonly T[]): T[] {
+  const position = Math.floor(Math.random() * list.length);
+  return list.slice(position, position + 1);
 }
