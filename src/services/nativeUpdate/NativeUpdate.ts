@@ -278,7 +278,10 @@ export class NativeUpdate {
     this.status.setState({ isInstalling: true });
     // The download may have outlasted the lease.
     this.lock.acquire('native');
-    await this.pending.bumpInstallAttempt(payload, 'installing');
+    // That nobody is there to be asked says nothing about the package.
+    const isAttempt = method === 'silent' || this.keys.sinceLastPress.isWithin(PRESENCE_MS);
+    if (isAttempt) await this.pending.bumpInstallAttempt(payload, 'installing');
+    else await this.pending.savePendingUpdate(payload, 'installing');
     this.reports.reportNativeUpdateStatus('installing', payload);
     this.rest(true);
     try {

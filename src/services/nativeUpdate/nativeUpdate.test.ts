@@ -216,6 +216,23 @@ test('an offer that was refused for lack of people comes back with the first key
   expect(installApk).toHaveBeenCalledTimes(2);
 });
 
+test('a package that nobody was there to confirm is no failed one, and the next person is asked', async () => {
+  const { update, reports } = start({ canSilentInstall: false });
+  for (let day = 0; day < 10; day += 2) {
+    vi.setSystemTime(Date.UTC(2026, 0, 5 + day));
+    void update.handleOffer(OFFER);
+    await pass(600);
+  }
+  vi.setSystemTime(Date.now() + 3_600_000);
+  void update.handleOffer(OFFER);
+  await pass(600);
+  expect(installApk).toHaveBeenCalledTimes(5);
+  device.remoteControl.press('up');
+  await pass(600);
+  expect(installApk).toHaveBeenCalledTimes(6);
+  expect(reports).not.toContainEqual(expect.stringContaining('failed'));
+});
+
 test('whoever has just used the remote control is asked with the next offer, and not with each', async () => {
   const { update } = start({ canSilentInstall: false });
   const questionsAfter = async (minutes: number) => {
