@@ -39,3 +39,14 @@ test('a request made during a running one waits for its own turn, and a failure 
   await vi.advanceTimersByTimeAsync(90_000);
   expect(next).toHaveBeenCalledOnce();
 });
+
+test('whoever goes on without a reload waits no longer than a code is good', async () => {
+  const coordinator = new PendingReloadCoordinator();
+  const goOn = vi.fn();
+  coordinator.request('ota_update', () => new Promise((resolve) => setTimeout(resolve, 120_000)));
+  coordinator.tryFlushAtBoundary(goOn);
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(goOn).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(goOn).toHaveBeenCalledOnce();
+});

@@ -1,10 +1,13 @@
 import { errorText } from '../../lib/errorText';
+import { inTime } from '../../lib/inTime';
 import { uptimeMs } from '../../lib/Stopwatch';
 import { getLogger } from '../logging/getLogger';
 
 const log = getLogger('pending-reload');
 
 const DEFAULT_MAX_WAIT_MS = 90_000;
+/** A pairing code that is due for another one is good for little longer. */
+const LONGEST_RESTART_MS = 20_000;
 
 interface PendingReload {
   reason: string;
@@ -41,10 +44,10 @@ export class PendingReloadCoordinator {
     }, maxWaitMs);
   }
 
-  /** True when a request was waiting. `goOn` is called when the logic still runs afterwards. */
+  /** True when a request was waiting. `goOn` is called once, when the logic runs on afterwards or ends too slowly. */
   tryFlushAtBoundary(goOn: () => void = () => undefined): boolean {
     if (!this.pending) return false;
-    void this.flush('media_boundary').then(goOn);
+    void inTime(this.flush('media_boundary'), LONGEST_RESTART_MS, undefined).then(goOn);
     return true;
   }
 
