@@ -206,7 +206,7 @@ export class PersistenceService {
     return this.priceTable.saveMode(configMode, tvId);
   }
 
-  /** What this screen showed before the key-value store was gone; null when it isn't. Never rejects. */
+  /** What this screen is to show, for a start that has missed it; null when no place tells it. Never rejects. */
   findLostConfigMode(tvId: string): Promise<TVConfigMode | null> {
     return this.priceTable.findLostMode(tvId);
   }

@@ -118,7 +118,7 @@ test('what the dashboard orders while the disk is busy isn’t taken back by it'
   await restartWithBusyDisk();
   setMode('playlist');
   order('screen_unlock_request');
-  await tv.pass(1000);
+  await tv.pass(MINUTE);
   tv.device.storage.heal();
   await tv.pass(2 * MINUTE);
   expect(tv.state).toMatchObject({ configMode: 'playlist', isScreenLocked: false });

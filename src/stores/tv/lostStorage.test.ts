@@ -148,3 +148,20 @@ test('a screen that shows prices does so again as soon as it reaches the server'
   await tv.pair();
   expect(tv.state.configMode).toBe('playlist');
 });
+
+test('a screen that shows prices and has lost all but these shows them again with its new login', async () => {
+  const tv = new Television();
+  await tv.start();
+  await tv.pair();
+  tv.server.send(tv.state.tvId, { type: 'config_mode_changed', data: { newMode: 'price_table' } });
+  await tv.pass(MINUTE);
+  const { storage, secureStorage, files } = tv.device;
+  for (const key of storage.entries.keys()) if (!key.includes('price_table')) storage.entries.delete(key);
+  secureStorage.entries.clear();
+  for (const name of ['bundle', 'backup']) {
+    files.disk.delete(`file:///data/documents/quenvaris-auth-${name}.json`);
+  }
+  await tv.restart();
+  await tv.pass(5 * MINUTE);
+  expect(tv.text).toContain('TABELA DE PREÇOS');
+});

@@ -240,6 +240,21 @@ test('plays offline after a start whose disk didn’t answer at first', async ()
   expect(await listen(30 * SECOND)).toBe(0);
 });
 
+test('its owner can switch it off and on while it plays from the copy of a store that refuses', async () => {
+  const next = tv.device.restart();
+  next.storage.fail('get');
+  vi.spyOn(tv.device, 'restart').mockReturnValue(next);
+  await tv.restart();
+  await tv.pass(MINUTE);
+  expect(await listen(MINUTE)).toBeLessThan(SECOND);
+  send({ ...ON, isOn: false });
+  await tv.pass(5 * SECOND);
+  expect(await listen(MINUTE)).toBe(MINUTE);
+  send(ON);
+  await tv.pass(40 * SECOND);
+  expect(await listen(MINUTE)).toBeLessThan(SECOND);
+});
+
 test('a television that has lost its key-value store plays the radio on, also without a network', async () => {
   tv.loseNetwork();
   tv.device.storage.entries.clear();

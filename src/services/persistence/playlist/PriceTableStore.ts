@@ -72,7 +72,7 @@ export class PriceTableStore {
     return stored === undefined ? undefined : judge(stored);
   }
 
-  /** Null when nothing was lost. A store that goes on refusing counts as lost. Never rejects. */
+  /** For a start that has missed it. Null when no place tells it. A store that goes on refusing counts as lost. Never rejects. */
   async findLostMode(tvId: string): Promise<TVConfigMode | null> {
     const copied = await this.modeCopy.read();
     const stored = await inTime(this.data.read(), REFUSING_MS, null);
@@ -80,9 +80,10 @@ export class PriceTableStore {
       // A disk that was full when the mode changed has kept the old one here.
       const current = `${tvId} ${stored.configMode}`;
       if (copied !== current) void this.modeCopy.set(current);
-      return null;
+      return stored.configMode;
     }
-    const [owner, mode] = copied?.split(' ') ?? [];
+    // As it is by now: the owner may have changed the mode meanwhile.
+    const [owner, mode] = (await this.modeCopy.read())?.split(' ') ?? [];
     return owner === tvId && isTVConfigMode(mode) ? mode : null;
   }
 

@@ -96,6 +96,8 @@ export class RadioSyncService {
     this.waitingAudios = update.audios ?? this.waitingAudios;
     try {
       const isListKnown = this.waitingAudios !== null || this.next !== null;
+      // A disk that refuses for hours must not keep the owner from switching off what its copy plays.
+      if (!isListKnown) this.deps.store.getState().applyConfig(update.config);
       await (isListKnown ? inTime(this.load(), LONGEST_READ_MS, undefined) : this.load());
       if (this.activeVersion !== version) return SKIPPED;
       return await this.run((signal) => {
