@@ -385,6 +385,17 @@ describe('a full disk', () => {
     expect(await Promise.all(medias.map(code))).toEqual(['ok', 'STORAGE_FULL']);
   });
 
+  test('has room for a film in the place of another one that isn’t on the screen, with little to spare', async () => {
+    const film = new Uint8Array(30 * 1024 ** 2);
+    device.server.answer(/./, { body: film });
+    const next = { ...optimized({ optimizedSize: film.length }), id: 'next', url: 'https://a.tv/next.mp4' };
+    await rooms.storedList.save([next]);
+    rooms.unneeded.hold([next]);
+    device.files.put(`${directory}former.mp4`, film);
+    device.files.disk.capacity = device.files.disk.usedSpace + 55 * 1024 ** 2;
+    expect(await code(next)).toBe('ok');
+  });
+
   test('has room for the pictures of a new screen, as long as enough is left for its records', async () => {
     device.server.answer(/./, { body: 'film' });
     const picture: Media = { ...media, type: 'image', size: 4 };

@@ -44,11 +44,8 @@ export class FreeSpace {
     const leastBytes = (optimizedSize || size || DEFAULT_ESTIMATE_BYTES) + LEFT_FOR_RECORDS_BYTES;
     const usualBytes = Math.max(2 * optimizedSize, leastBytes, MINIMUM_FREE_BYTES);
     if (await this.hasRoom(usualBytes, partBytes)) return;
-    // A new screen must not stay empty for want of a film's room, nor an only film keep out the one that follows it.
-    const required =
-      type === 'image'
-        ? leastBytes
-        : Math.max(leastBytes, usualBytes - (await this.unneeded.bytesLeaving(media)));
+    // A new screen must not stay empty for want of a film's room, nor a film keep out the one that follows it.
+    const required = type === 'image' || this.unneeded.isNextToCome(media) ? leastBytes : usualBytes;
     if (required < usualBytes && (await this.hasRoom(required, partBytes))) return;
     log.error('Download bloqueado - espaço em disco insuficiente', {
       freeDiskStorageMB: Math.round((await this.freeBytes()) / MEBIBYTE),

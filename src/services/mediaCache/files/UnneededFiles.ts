@@ -71,16 +71,10 @@ export class UnneededFiles {
     }
   }
 
-  /**
-   * What leaves the screen, and then the disk, as soon as this media is there. Only the first of those that are to come
-   * may count on it: together they would fill the disk. Never rejects.
-   */
-  async bytesLeaving({ id }: Media): Promise<number> {
+  /** Whether it is the first of those that are to come. All together may be more than the disk holds. */
+  isNextToCome({ id }: Media): boolean {
     const isMissing = (media: Media) => canBeFetched(media) && !hasRightFile(media);
-    if ([...this.held].flat().find(isMissing)?.id !== id) return 0;
-    return this.find(true, true)
-      .then((names) => this.sizeOf(names))
-      .catch(() => 0);
+    return [...this.held].flat().find(isMissing)?.id === id;
   }
 
   private async sizeOf(names: readonly string[]): Promise<number> {
@@ -88,7 +82,7 @@ export class UnneededFiles {
     return sizes.reduce((sum, size) => sum + size, 0);
   }
 
-  private async find(isSpaceShort: boolean, isOnScreen = false): Promise<string[]> {
+  private async find(isSpaceShort: boolean): Promise<string[]> {
     // Before the lists: a file that comes later is none of those looked at.
     const names = await this.directory.names();
     const keptPictures = await this.keptPictures.names();
@@ -119,7 +113,7 @@ export class UnneededFiles {
           ? !this.transfers.isFetching(this.directory.path + name)
           : !needed.has(this.directory.hashIn(name))) &&
         !keptPictures.has(name) &&
-        this.isFileInUse(this.directory.path + name) === isOnScreen,
+        !this.isFileInUse(this.directory.path + name),
     );
   }
 }
