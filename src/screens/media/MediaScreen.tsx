@@ -91,15 +91,19 @@ export const MediaScreen = memo(function MediaScreen({
 
   const verifiedLocalPath = useMediaFile(displayed, { playList, showingNumber, showing });
   const source = displayed && resolveVideoSource(displayed, verifiedLocalPath);
-  /** The picture that couldn't be shown. Its view tries once: where it is the only item, the next showing needs another. */
-  const [failed, setFailed] = useState({ id: '', showingNumber: 0 });
-  const isTriedAgain = displayed?.id === failed.id && showingNumber !== failed.showingNumber;
+  /**
+   * The picture that couldn't be shown. Its view tries once: where it is the only item, the next showing needs another,
+   * told apart by the attempt.
+   */
+  const [failed, setFailed] = useState({ id: '', showingNumber: 0, attempt: '' });
+  const nextAttempt = showingNumber === failed.showingNumber ? failed.attempt : ` ${failed.showingNumber}`;
+  const attempt = displayed?.id === failed.id ? nextAttempt : '';
   const wanted: Picture | null =
     displayed?.type === 'image' && verifiedLocalPath
       ? {
           mediaId: displayed.id,
           source: verifiedLocalPath,
-          version: fileKey(displayed) + (isTriedAgain ? ` ${failed.showingNumber}` : ''),
+          version: fileKey(displayed) + attempt,
           title: displayed.title,
         }
       : null;
@@ -192,7 +196,7 @@ export const MediaScreen = memo(function MediaScreen({
         }}
         onError={(picture) => {
           if (!isSamePicture(picture, wanted) || showing.hasEnded) return;
-          setFailed({ id: picture.mediaId, showingNumber });
+          setFailed({ id: picture.mediaId, showingNumber, attempt });
           if (displayed) void mediaCacheService.reportUnplayableFile(displayed);
           showing.fail('Image load failed');
         }}

@@ -129,6 +129,20 @@ test('a picture that has failed once is drawn only once at its next turn: a weak
   expect(draw).toHaveBeenCalledOnce();
 });
 
+test('a picture that fails at every turn is loaded once at each', async () => {
+  const tv = await start([PICTURE, FILM]);
+  await tv.pass(MINUTE);
+  while (!tv.shown[0]?.endsWith('.jpg')) await tv.pass(1000);
+  const [picture = ''] = tv.shown;
+  tv.device.files.put(picture, new Uint8Array(tv.device.files.disk.find(picture)?.bytes.length ?? 0));
+  tv.loseNetwork();
+  await tv.pass(5 * MINUTE);
+  const told = vi.mocked(console.error).mock.calls.flat().map(String);
+  const count = (text: string) => told.filter((line) => line.includes(text)).length;
+  expect(count('Image load error')).toBeGreaterThan(1);
+  expect(count('Image load error')).toBe(count('Erro na mídia'));
+});
+
 test('a disk that answers late for a while takes nothing from the screen', async () => {
   const tv = await start([FILM, PICTURE, OTHER_FILM]);
   await tv.pass(MINUTE);
