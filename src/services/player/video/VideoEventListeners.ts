@@ -19,6 +19,8 @@ const END_FALLBACK_MS = 10_000;
 const END_MARGIN_MS = 2_000;
 /** For a film that plays to be seen, in case nobody tells of that: it must not stay covered. */
 const PICTURE_LIMIT_MS = 500;
+/** For one that the device says it can't decode, and that is given up without a picture: the first may take its time. */
+const DOUBTFUL_PICTURE_LIMIT_MS = 900;
 
 interface ListenersHost {
   player: VideoPlayer;
@@ -162,7 +164,7 @@ export class VideoEventListeners {
     if (isPlaying) {
       // One that was made ready behind an image may have a picture all the same, and shows it at once.
       const awaited = () => (this.isUnsupported ? this.refuse() : this.onPicture());
-      this.picture = setTimeout(awaited, PICTURE_LIMIT_MS);
+      this.picture = setTimeout(awaited, this.isUnsupported ? DOUBTFUL_PICTURE_LIMIT_MS : PICTURE_LIMIT_MS);
     }
     health.reportActivity();
     if (!isPlaying) health.reportPlaybackPaused();

@@ -334,6 +334,20 @@ test.each([
   expect(heard).toEqual(expected);
 });
 
+test('a film beyond the device’s word may take a moment for its picture', async () => {
+  const { show, pass, heard, player } = start();
+  Object.assign(player, { loadsAtOnce: false, isVisible: false });
+  await show(image, { preload: video('a') });
+  await pass(2);
+  player.load(10, false);
+  await pass(1);
+  await show(video('a'));
+  await vi.advanceTimersByTimeAsync(800);
+  player['emit']('picture', undefined);
+  await pass(5);
+  expect(heard).toEqual(['start']);
+});
+
 test('what is held neither plays nor ends, and goes on afterwards', async () => {
   const { show, update, pass, heard, player } = start();
   await show(video('a'));
