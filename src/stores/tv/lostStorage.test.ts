@@ -131,18 +131,22 @@ test('a screen that hangs upright still does', async () => {
   expect(useOrientationStore.getState()).toMatchObject({ currentOrientation: 'portrait', isLocked: true });
 });
 
-test('a screen that shows prices does so again as soon as it reaches the server', async () => {
+async function startWithPrices(): Promise<Television> {
   const tv = new Television();
   await tv.start();
   await tv.pair();
-  const { tvId } = tv.state;
-  tv.server.send(tvId, { type: 'config_mode_changed', data: { newMode: 'price_table' } });
+  tv.server.send(tv.state.tvId, { type: 'config_mode_changed', data: { newMode: 'price_table' } });
   await tv.pass(MINUTE);
+  return tv;
+}
+
+test('a screen that shows prices does so again as soon as it reaches the server', async () => {
+  const tv = await startWithPrices();
   tv.device.storage.entries.clear();
   await tv.restart();
   await tv.pass(MINUTE);
   expect(tv.text).toContain('TABELA DE PREÇOS');
-  tv.server.remove(tvId);
+  tv.server.remove(tv.state.tvId);
   await tv.pass(MINUTE);
   expect(tv.memory).not.toContain('price_table');
   await tv.pair();
@@ -150,11 +154,7 @@ test('a screen that shows prices does so again as soon as it reaches the server'
 });
 
 test('a screen that shows prices and has lost all but these shows them again with its new login', async () => {
-  const tv = new Television();
-  await tv.start();
-  await tv.pair();
-  tv.server.send(tv.state.tvId, { type: 'config_mode_changed', data: { newMode: 'price_table' } });
-  await tv.pass(MINUTE);
+  const tv = await startWithPrices();
   const { storage, secureStorage, files } = tv.device;
   for (const key of storage.entries.keys()) if (!key.includes('price_table')) storage.entries.delete(key);
   secureStorage.entries.clear();
