@@ -47,7 +47,8 @@ export class UploadService {
 
   /** Whether the server has taken it. */
   async send(code = this.code, bytes: Uint8Array = PHOTO): Promise<boolean> {
-    if (!this.isRunning || !this.isOpen || bytes.length > this.maxBytes) return false;
+    const mostBytes = Math.min(this.maxBytes, this.tv.device.files.disk.freeSpace);
+    if (!this.isRunning || !this.isOpen || bytes.length > mostBytes) return false;
     const tempPath = `${FOLDER}upload${(this.tickets += 1)}`;
     this.tv.device.files.put(tempPath, bytes);
     const declaredName = `${code.replace('-', '')}foto.png`;

@@ -1,8 +1,10 @@
-/** Numbers in [0, 1) that are the same at every run. */
+/** Numbers in [0, 1) that are the same at every run: the "Mulberry32" generator, whose years don't repeat themselves. */
 export function dice(seed: number): () => number {
   let state = seed;
   return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   };
 }
