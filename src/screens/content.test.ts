@@ -243,6 +243,7 @@ test.each(Array.from({ length: SEEDS }, (_, story) => FROM + story))(
   async (seed) => {
     const roll = dice(seed);
     const tv = await showing('price_table');
+    tv.throwDice(seed);
     for (let event = 0; event < 25; event += 1) {
       await EVENTS[Math.floor(roll() * EVENTS.length)]?.(tv, roll);
       await tv.pass(roll() ** 3 * 3 * MINUTE);

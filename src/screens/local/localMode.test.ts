@@ -168,6 +168,7 @@ test('what a screen did without an account is nobody’s business when it gets o
 test.each(Array.from({ length: SEEDS }, (_, index) => FROM + index))(
   'whatever has happened, a screen that is left alone shows what it has, or its code (story %i)',
   async (seed) => {
+    tv.throwDice(seed);
     const roll = dice(seed);
     const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(roll() * list.length)];
     const { troubles } = tv.films;

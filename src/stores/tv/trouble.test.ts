@@ -182,6 +182,7 @@ test.each(Array.from({ length: SEEDS }, (_, index) => FROM + index))(
     const names = Object.keys(TROUBLES);
     const story: string[] = [];
     const tv = new Television();
+    tv.throwDice(seed);
     await tv.start();
     await tv.pair();
     for (let step = 0; step < 25; step += 1) {

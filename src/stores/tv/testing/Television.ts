@@ -7,6 +7,7 @@ import { createMemoryDevice } from '../../../platform/memory';
 import type { TVStore } from '../state';
 import type { createTVStore } from '../tvStore';
 import { ClockedVideoPlayers } from './ClockedVideoPlayers';
+import { dice } from './dice';
 import { draw } from './drawing';
 
 type TelevisionStore = ReturnType<typeof createTVStore>;
@@ -38,6 +39,7 @@ export class Television {
 
   /** Its owner has chosen an account, unless it is to ask what it is for. */
   constructor({ isNew = false } = {}) {
+    this.throwDice(1);
     if (!isNew) this.device.storage.entries.set('@quenvaris:app_mode', 'account');
     // Long items: a day of the usual ones would take minutes.
     const { duration } = this.films;
@@ -48,6 +50,12 @@ export class Television {
     }));
   }
   private giveTimersBack: () => void = () => undefined;
+
+  /** The player does some things at a moment of its own choice: from now on the same one at every run with this seed. */
+  throwDice(seed: number): void {
+    // A spy would remember each throw, and a year has millions.
+    Math.random = dice(seed);
+  }
 
   get state(): TVStore {
     if (!this.store) throw new Error('No player runs');
