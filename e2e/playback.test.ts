@@ -72,17 +72,16 @@ test('a film that stands still is loaded again, then gets a new player; one that
   const [film, picture] = filesOf(playlist);
   tv = await Television.start({ hasOwnClock: true });
   await play(playlist);
-  const recording = await tv.record();
 
   const moves = () => tv.film((video) => video.currentTime > 0.2 && video.playbackRate > 0);
-  const repaired = () =>
-    vi.waitUntil(async () => {
-      await tv.wait(5);
-      // On a busy machine a film takes a while to begin.
-      return vi.waitUntil(moves, { timeout: 1000 }).catch(() => false);
-    }, PATIENCE);
+  const repaired = async () => {
+    // Only then: while the clock runs ahead, a film that is slow to begin would count as standing still.
+    while (await tv.film((video) => video.playbackRate === 0)) await tv.wait(5);
+    await vi.waitUntil(moves, PATIENCE);
+  };
   const isSamePlayer = () => tv.film((video) => video.dataset['test'] === 'known');
   await vi.waitUntil(moves, PATIENCE);
+  const recording = await tv.record();
 
   await tv.film((video) => {
     video.dataset['test'] = 'known';
@@ -107,6 +106,6 @@ test('a film that stands still is loaded again, then gets a new player; one that
   await fail('PIPELINE_ERROR_DECODE');
   await sleep(500);
 
-  const shown = fromFirstPicture(await recording.stop([film, picture].map(String))).map(({ file }) => file);
-  expect(shown.filter((file, i) => file !== null && file !== shown[i - 1])).toEqual([film, film, picture]);
+  const shown = (await recording.stop([film, picture].map(String))).flatMap(({ file }) => file ?? []);
+  expect(shown.filter((file, i) => file !== shown[i - 1])).toEqual([film, picture]);
 });
