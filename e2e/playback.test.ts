@@ -3,7 +3,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { Playlist } from '../simulator/service/media/playlists';
 import { sleep } from '../src/lib/sleep';
 import { fileOf, shortPlaylist } from './playlists';
-import type { Scene } from './Recording';
 import { Television } from './Television';
 
 const IMAGE_SECONDS = 2;
@@ -34,9 +33,6 @@ function proofsOfPlay(): ProofOfPlay[] {
   return [...latest].reverse().flatMap(({ body }) => (body as { events: ProofOfPlay[] }).events);
 }
 
-/** Whatever was on the screen before the playlist may take its time to go. */
-const fromFirstPicture = (scenes: Scene[]) => scenes.slice(scenes.findIndex(({ file }) => file !== null));
-
 test('a playlist turns over twice, in order, without an empty frame, and its proofs of play are true', async () => {
   const playlist = shortPlaylist(IMAGE_SECONDS);
   const files = filesOf(playlist);
@@ -45,7 +41,9 @@ test('a playlist turns over twice, in order, without an empty frame, and its pro
   const recording = await tv.record();
   // Two turns, and some more: a busy machine is a little late with every change.
   await sleep(2.2 * (3 * IMAGE_SECONDS + 2 * 8) * 1000);
-  const scenes = fromFirstPicture(await recording.stop(files));
+  const recorded = await recording.stop(files);
+  // Whatever was on the screen before the playlist may take its time to go.
+  const scenes = recorded.slice(recorded.findIndex(({ file }) => file !== null));
 
   const first = files.indexOf(scenes[0]?.file ?? '');
   expect(scenes.length).toBeGreaterThanOrEqual(2 * files.length);
@@ -75,7 +73,7 @@ test('a film that stands still is loaded again, then gets a new player; one that
 
   const moves = () => tv.film((video) => video.currentTime > 0.2 && video.playbackRate > 0);
   const repaired = async () => {
-    // Only then: while the clock runs ahead, a film that is slow to begin would count as standing still.
+    // The clock runs ahead only while the film stands: else one that is slow to begin would count as standing, too.
     while (await tv.film((video) => video.playbackRate === 0)) await tv.wait(5);
     await vi.waitUntil(moves, PATIENCE);
   };

@@ -1,4 +1,4 @@
-/** Numbers in [0, 1) that are the same at every run: the "Mulberry32" generator, whose years don't repeat themselves. */
+/** Numbers in [0, 1) that are the same at every run. They are Mulberry32's, and come round after four thousand million. */
 export function dice(seed: number): () => number {
   let state = seed;
   return () => {
